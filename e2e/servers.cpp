@@ -178,14 +178,30 @@ void CopyBetweenConnections() {
 void DisconnectAndLoseTheServer() {
   Press("ctrl+shift+f");
   WaitForFolder(kRight, kLocal);
+  Type("1:/");
+  Press("Return");
+  WaitForPath(kRight, "0:/");
+  WaitForList();
+  Press("Tab");
+  GoTo(kLeft, "top");
+  fs::remove(Home() / "save");
+  Press("F4");
+  WaitFor("the editor runs", EditedCopiesInUse);
   ftp.reset();
   http.reset();
   Press("Tab");
-  GoTo(kLeft, "top");
+  GoTo(kRight, "top");
   Press("F8");
   Answer("really want to delete", "Return");
   Answer("Connection lost", "alt+n");  // the only box
-  WaitForFolder(kLeft, kLocal);
+  WaitForFolder(kRight, kLocal);
+  WaitForList();
+  Press("Tab");
+  std::ofstream(Home() / "save") << "now";
+  Answer("upload it back", "alt+y");
+  Answer("Connection lost", "alt+n");
+  Answer("keep the changed file", "alt+y");
+  WaitForFolder(kLeft, kLocal);  // it asks no more
   WaitFor("the connection bar goes", [] { return !Window().findChild<QWidget*>("ConnectionBar"); });
 }
 

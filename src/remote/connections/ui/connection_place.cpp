@@ -1,5 +1,7 @@
 #include "remote/connections/ui/connection_place.h"
 
+#include <algorithm>
+
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
@@ -29,7 +31,7 @@ struct SaveBack {
     const std::string origin = UrlOfAccount(account) + AddSlash(folder) + name;
     CopyResult end = kFailed;
     host.Beep(BeepKind::Question);
-    if (FindSlot()) {
+    if (!FreeSlots().empty()) {
       const std::string question =
           FormatText(text::kUploadChangedFile, DisplayName(name), DisplayName(origin));
       end = AskYesNo(host, question, "Zarvane") == kYes ? Upload(path) : kSkipped;
@@ -39,20 +41,28 @@ struct SaveBack {
     return AskYesNo(host, FormatText(keep, DisplayName(path)), "Zarvane") == kNo;
   }
 
-  ConnectionPtr FindSlot() const {
-    for (const ConnectionPtr& each : OpenConnections())
-      if (each->Settings().SameAccount(account) && !each->Busy()) return each;
-    return nullptr;
+  std::vector<ConnectionPtr> FreeSlots() const {
+    std::vector<ConnectionPtr> slots = OpenConnections();
+    std::erase_if(slots, [&](const ConnectionPtr& each) {
+      return !each->Settings().SameAccount(account) || each->Busy();
+    });
+    return slots;
   }
 
   CopyResult Upload(const std::string& path) const {
-    const ConnectionPtr connection = FindSlot();
-    if (!connection) return kFailed;
+    std::vector<ConnectionPtr> slots = FreeSlots();
+    if (slots.empty()) return kFailed;
     const auto probe = [&](Progress& progress, OperationHost& host) {  // servers hang up while the user edits
-      if (const ConnectionUse ftp(connection, progress, host); ftp) ftp->StillConnected();
+      for (const ConnectionPtr& each : slots)
+        if (const ConnectionUse ftp(each, progress, host); ftp) ftp->StillConnected();
     };
     RunForPanel(probe, false);
-    if (!AskFtpReconnect(connection)) return kFailed;
+    std::ranges::stable_partition(slots, &Connection::Connected);
+    const ConnectionPtr connection = slots.front();
+    if (!AskFtpReconnect(connection)) {
+      for (const ConnectionPtr& each : slots) DropConnection(*each);  // the other panel would ask the same
+      return kFailed;
+    }
     CopyResult end = kStopped;
     AwaitOnServer(connection, [&](TProtoFtp& ftp) {
       end = RemoteFolder(ftp, folder, {.options = {.mode = CurrentTransferMode()}}).UploadBack(path, *taken);

@@ -217,9 +217,11 @@ ConnectionPtr OpenSecondConnection(const Connection& first) {
 }
 
 bool AskFtpReconnect(const ConnectionPtr& connection) {
-  return connection->Connected() ||
-         (AskYesNo(PanelHost(), LoadLangString(text::kReconnectLostConnection)) == kYes &&
-          Reconnect(connection));
+  if (connection->Connected()) return true;
+  if (AskYesNo(PanelHost(), LoadLangString(text::kReconnectLostConnection)) == kYes && Reconnect(connection))
+    return true;
+  DropConnection(*connection);  // a panel that still showed it would ask once more
+  return false;
 }
 
 ConnectionPtr FreeConnectionOf(Side side) {

@@ -33,7 +33,8 @@ void RunWithLog(const ConnectionPtr& connection, int title, LogWindow window,
                 const std::function<void(TProtoFtp&)>& call);
 
 ConnectionPtr OpenSecondConnection(const Connection& first);  // null: there is none, and the user knows
-bool AskFtpReconnect(const ConnectionPtr& connection);        // true: it is connected, still or again
+// True: it is connected, still or again. Else it is closed: DropConnection.
+bool AskFtpReconnect(const ConnectionPtr& connection);
 // The panel's connection, unless a transfer in the background holds it. Null: the user has been told.
 ConnectionPtr FreeConnectionOf(Side side);
 

@@ -144,10 +144,7 @@ bool Stay(Side side, const LoadOptions& options) {
 bool Show(Side side, const ConnectionPtr& connection, const Request& request, LoadOptions options) {
   Answer answer = FtpReadDirectory(connection, request);
   while (!connection->Connected()) {
-    if (!AskFtpReconnect(connection)) {
-      DropConnection(*connection);
-      return Stay(side, options);
-    }
+    if (!AskFtpReconnect(connection)) return Stay(side, options);
     answer = FtpReadDirectory(connection, request);
   }
   if (!answer.entered) {
