@@ -12,7 +12,7 @@
 namespace remote {
 namespace {
 
-constexpr std::uint64_t kSmallestResumed = 8192, kFetchedAgain = 4096;
+constexpr std::uint64_t kFetchedAgain = 4096;
 constexpr int kWriteOutEveryMs = 30'000;
 
 }  // namespace

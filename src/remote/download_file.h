@@ -27,9 +27,10 @@ class DownloadBackup {
 class DownloadFile {
  public:
   enum class Fault { None, Different, WriteError };
+  static constexpr std::uint64_t kSmallestResumed = 8192;
 
   [[nodiscard]] IoError Create(std::string_view path, How how = How::CreateNew);
-  // A part below 8192 bytes is not worth it: no error, but it is not open and Offset() is 0. A file as long
+  // A smaller part is not worth it: no error, but it is not open and Offset() is 0. A file as long
   // as its source is no part, and is compared.
   [[nodiscard]] IoError OpenForResume(std::string_view path, std::uint64_t sourceSize = 0);
   bool IsOpen() const { return file_.IsOpen(); }

@@ -19,7 +19,7 @@
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "remote/download_file.h"
-#include "remote/upload_note.h"
+#include "remote/transfer_notes.h"
 
 namespace remote {
 namespace {
@@ -42,9 +42,11 @@ bool HasListedDate(const Entry& local, DosTime listed) {
 }
 
 // What a download that broke off has left of this version of the source.
-bool IsUnfinished(const Entry& local, const ListEntry& source) {
-  return HasDate(source.time) && source.size != kUnknownSize && local.size < source.size &&
-         local.modified == ListedTime(source.time, true);
+bool IsUnfinished(TProtoFtp& transport, const std::string& local, const Entry& existing,
+                  const ListEntry& source) {
+  return HasDate(source.time) && source.size != kUnknownSize && existing.size < source.size &&
+         (existing.modified == ListedTime(source.time, true) ||
+          DownloadNote::Exists(transport, local, source));
 }
 
 // From "213 20261231235958.123", in UTC. Nothing: the reply gives no time.
@@ -181,6 +183,7 @@ class TreeDownload {
     const bool continues = choice == Choice::Resume;
     DownloadBackup backup;  // the transport's own would outlive a further attempt that succeeds
     if (!continues && !backup.MoveAside(target.path)) return cursor_.PassOver(entry.name);
+    const DownloadNote note(transport_, target.path, source);
     const TransferResult result = Get(source, folder, target.path, mode, continues, written);
     if (!continues) backup.Finish(result == TransferResult::Done);
     cancelled_ = result == TransferResult::Aborted;
@@ -474,8 +477,8 @@ Choice CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::s
 
     if (transport.Job().unattended && resumable && IsWhole(transport, local, existing, source, mode))
       return Choice::Skip;
-    const bool all =
-        flags.resumeAll || (transport.Job().unattended && resumable && IsUnfinished(existing, source));
+    const bool all = flags.resumeAll || (transport.Job().unattended && resumable &&
+                                         IsUnfinished(transport, local, existing, source));
     const bool outdated = (all || resumes) && IsOutdated(transport, existing, source);
     Choice choice = Choice::Resume;
     if (all && !outdated) {

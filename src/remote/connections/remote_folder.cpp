@@ -18,7 +18,7 @@
 #include "platform/unicode.h"
 #include "remote/connections/boxes.h"
 #include "remote/download_file.h"
-#include "remote/upload_note.h"
+#include "remote/transfer_notes.h"
 
 namespace remote {
 namespace {
@@ -183,6 +183,7 @@ CopyResult RemoteFolder::DownloadFile(const FileData& entry, std::string& local)
       .name = entry.Name, .size = static_cast<std::uint64_t>(entry.SizeForSum()), .time = entry.DateTime};
   const Choice choice = CheckDownloadTarget(transport_, source, local, flags_, mode, manner_.single);
   if (!GoesOn(choice)) return Declined(choice);
+  const DownloadNote note(transport_, local, source);
   const bool resume = choice == Choice::Resume;
   if (!resume && !manner_.keepsParts) return EndOf(FetchBeside(entry, local));
   DownloadBackup backup;  // the transport's own would outlive a further attempt that succeeds

@@ -20,7 +20,7 @@
 #include "remote/connections/slots.h"
 #include "remote/download_file.h"
 #include "remote/ftp_store_test_support.h"
-#include "remote/upload_note.h"
+#include "remote/transfer_notes.h"
 
 namespace remote {
 namespace {

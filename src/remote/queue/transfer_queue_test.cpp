@@ -265,6 +265,31 @@ TEST_F(Queue, ALaterRunCompletesWhatHasBrokenOff) {
   EXPECT_TRUE(Contents("to\\down") == half);
 }
 
+TEST_F(Queue, ALaterRunCompletesWhatACrashHasLeft) {
+  constexpr char kNotes[] = "UnfinishedDownloads";
+  const std::string whole = std::string(60'000, 'a') + std::string(40'000, 'b');
+  for (const char* source : {"/down", "/t/down"}) {
+    FtpStore store;
+    store.Write(source, whole, 1'000'000'000);
+    Pairs notes;  // as they are on the disk while the file comes
+    store.before = [&](ScriptedFtp::Turn& turn) {
+      if (turn.Is("RETR")) notes = MainSettings().Section(kNotes);
+      return false;
+    };
+    const bool tree = source != std::string("/down");
+    const std::string line = "ftp://u:p@" + store.Login().hostname + (tree ? "/t/\n" : "/down\n");
+    const std::string local = tree ? "to\\t\\down" : "to\\down";
+    RunList(line);
+    EXPECT_TRUE(MainSettings().Section(kNotes).empty());
+    Make(local, whole.substr(0, 70'000));
+    ASSERT_EQ(MainSettings().ReplaceSection(kNotes, notes), 0);
+    RunList(line);
+    EXPECT_TRUE(Contents(local) == whole);
+    EXPECT_TRUE(Contents("list").starts_with("OK-"));
+    EXPECT_EQ(store.Count("REST"), 1);
+  }
+}
+
 TEST_F(Queue, AFolderIsDoneOnceALaterRunHasBroughtTheRest) {
   const FastClock fast;
   const std::string big(100'000, 'b');

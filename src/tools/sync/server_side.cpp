@@ -16,7 +16,7 @@
 #include "remote/connections/remote_folder.h"
 #include "remote/connections/slots.h"
 #include "remote/ftp/ftp_client.h"
-#include "remote/upload_note.h"
+#include "remote/transfer_notes.h"
 #include "tools/sync/sides.h"
 
 namespace tools {

@@ -1,11 +1,12 @@
-#include "remote/upload_note.h"
+#include "remote/transfer_notes.h"
 
 #include "foundation/settings.h"
+#include "remote/download_file.h"
 
 namespace remote {
 namespace {
 
-constexpr char kSection[] = "UnfinishedUploads";
+constexpr char kSection[] = "UnfinishedUploads", kDownloads[] = "UnfinishedDownloads";
 
 std::string KeyOf(const ConnectionSettings& account, std::string_view path) {
   const std::string user = account.IsAnonymous() ? "" : account.username;
@@ -14,6 +15,14 @@ std::string KeyOf(const ConnectionSettings& account, std::string_view path) {
 
 std::string Describe(const Entry& local) {
   return std::to_string(local.size) + ' ' + std::to_string(local.modified);
+}
+
+std::string KeyOfDownload(TProtoFtp& transport, const std::string& local, const ListEntry& source) {
+  return KeyOf(transport.Settings(), transport.RemotePathOf(source.name) + '\n' + local);
+}
+
+std::string Describe(const ListEntry& source) {
+  return std::to_string(source.size) + ' ' + std::to_string(source.time);
 }
 
 }  // namespace
@@ -27,6 +36,20 @@ UploadNote::UploadNote(const TProtoFtp& transport, const std::string& path, cons
 
 UploadNote::~UploadNote() {
   if (!transport_.Cancelled() && transport_.Connected()) ForgetUpload(transport_.Settings(), path_);
+}
+
+DownloadNote::DownloadNote(TProtoFtp& transport, const std::string& local, const ListEntry& source) {
+  if (!transport.Job().unattended || source.size < DownloadFile::kSmallestResumed) return;
+  key_ = KeyOfDownload(transport, local, source);
+  (void)MainSettings().Set(kDownloads, key_, Describe(source));
+}
+
+DownloadNote::~DownloadNote() {
+  if (!key_.empty()) (void)MainSettings().Set(kDownloads, key_, "");
+}
+
+bool DownloadNote::Exists(TProtoFtp& transport, const std::string& local, const ListEntry& source) {
+  return MainSettings().Get(kDownloads, KeyOfDownload(transport, local, source)) == Describe(source);
 }
 
 void ForgetUpload(const ConnectionSettings& account, std::string_view path) {

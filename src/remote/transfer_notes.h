@@ -1,5 +1,5 @@
-// Notes in the settings which file is on its way up. After a crash, a cancel and a lost link the note stays:
-// the part that lies on the server looks newer than the whole file.
+// Notes in the settings which files are on their way. After a crash, a cancel and a lost link the note of an
+// upload stays: the part that lies on the server looks newer than the whole file.
 #pragma once
 
 #include <cstdint>
@@ -20,6 +20,19 @@ class UploadNote {
  private:
   const TProtoFtp& transport_;
   const std::string path_;
+};
+
+// For a download that nobody watches, until it ends: then a part is known by its date. So only one that a
+// crash has left still has a note.
+class DownloadNote {
+ public:
+  DownloadNote(TProtoFtp& transport, const std::string& local, const ListEntry& source);
+  ~DownloadNote();
+  DownloadNote(const DownloadNote&) = delete;
+  static bool Exists(TProtoFtp& transport, const std::string& local, const ListEntry& source);
+
+ private:
+  std::string key_;  // "": nobody needs one
 };
 
 void ForgetUpload(const ConnectionSettings& account, std::string_view path);
