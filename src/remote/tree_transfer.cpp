@@ -359,7 +359,7 @@ void LookInto(TProtoFtp& transport, TreeCursor& cursor, std::string_view name, s
               SeenTree& seen) {
   if (!cursor.Enter(name, WayOfDeletion(name))) return;
   const Listing listing = transport.FreshListing();
-  if (listing.IsWhole()) AddNames(listing, seen.folders[transport.GetDirectory()]);
+  if (listing.IsWhole()) AddNames(listing, seen.folders[transport.GetDirectory()] = {});
   for (const ListEntry& entry : listing.entries)
     if (entry.IsFolder() && !entry.IsLink() && IsOneName(entry.name) && !cursor.Ended() && NowMs() < until)
       LookInto(transport, cursor, entry.name, until, seen);
@@ -620,12 +620,12 @@ TransferResult PutTree(TProtoFtp& transport, std::string_view localDir, std::str
   return TreeUpload(transport, flags, options, written).Run(localDir, remoteDir, createFirst);
 }
 
-SeenTree LookThroughTree(TProtoFtp& transport, std::string_view name) {
+void LookThroughTrees(TProtoFtp& transport, const std::vector<std::string>& names, SeenTree& seen) {
   constexpr int kLongestLookMs = 3000;
-  SeenTree seen;
+  const std::int64_t until = NowMs() + kLongestLookMs;
   TreeCursor cursor(transport);
-  LookInto(transport, cursor, name, NowMs() + kLongestLookMs, seen);
-  return seen;
+  for (const std::string& name : names)
+    if (NowMs() < until) LookInto(transport, cursor, name, until, seen);
 }
 
 bool RemoveTree(TProtoFtp& transport, std::string_view name, SeenTree* seen) {

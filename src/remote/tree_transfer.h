@@ -98,8 +98,8 @@ struct SeenTree {
   std::unordered_map<std::string, NameList> folders;  // by their full paths
   std::vector<std::string> spared;                    // by RemoveTree
 };
-// Looks for some seconds at most, since the user waits: of a big tree some folders are not seen.
-SeenTree LookThroughTree(TProtoFtp& transport, std::string_view name);
+// Looks for some seconds at most, since the user waits: of big trees some folders are not seen.
+void LookThroughTrees(TProtoFtp& transport, const std::vector<std::string>& names, SeenTree& seen);
 // True: it is gone. In folders that were `seen`, what has come or changed since stays.
 bool RemoveTree(TProtoFtp& transport, std::string_view name, SeenTree* seen = nullptr);
 

@@ -471,13 +471,13 @@ CopyResult RemoteFolder::Spare(const FileData& changed) {
   return answer == buttons::SkipCancel::kSkip ? kSkipped : kStopped;
 }
 
-CopyResult RemoteFolder::Delete(const FileData& entry) {
+CopyResult RemoteFolder::Delete(const FileData& entry, std::span<const FileData> later) {
   if (!Enter()) return kStopped;
   if (HasChanged(entry)) return Spare(entry);
   transport_.ReportFileTransfer(entry.Name, "");
   CopyResult end = kDone;
   if (entry.IsDir() && !(entry.Flags & flag::kLink))
-    end = DeleteFolder(entry);
+    end = DeleteFolder(entry, later);
   else if (!transport_.DeleteFile(entry.Name) && !(entry.IsDir() && transport_.RemoveDirectory(entry.Name)))
     end = kFailed;
   Changed(path_, entry.Name);
@@ -485,7 +485,7 @@ CopyResult RemoteFolder::Delete(const FileData& entry) {
   return end == kFailed ? Tell(DisplayName(entry.Name), LoadLangString(text::kFileNotDeleted)) : end;
 }
 
-CopyResult RemoteFolder::DeleteFolder(const FileData& entry) {
+CopyResult RemoteFolder::DeleteFolder(const FileData& entry, std::span<const FileData> later) {
   using Buttons = buttons::OneAllSkip;
   const std::string& name = entry.Name;
   if (!transport_.CanRemove(name)) return kFailed;
@@ -494,10 +494,13 @@ CopyResult RemoteFolder::DeleteFolder(const FileData& entry) {
   // Another date tells that something came or went in the folder, or that it is another one. Either way the
   // user has not seen what would go, so neither "All" nor an answer that was given before covers it.
   FileData now = LookAgain(name).value_or(entry);
-  SeenTree seen;
   for (bool changed = !SameDate(now, entry); changed || !flags_.deleteAll;) {
     if (changed && transport_.Job().unattended) return Spare(entry);
-    seen = LookThroughTree(transport_, name);
+    std::vector<std::string> names = {name};
+    if (asked_.folders.empty())  // else they have been looked through before an earlier question
+      for (const FileData& other : later)
+        if (other.IsDir() && !(other.Flags & flag::kLink)) names.push_back(other.Name);
+    LookThroughTrees(transport_, names, asked_);
     if (!Enter()) return kStopped;
     const std::string identity = transport_.IdentityOf(name);
     OperationHost& host = transport_.Job().host;
@@ -513,8 +516,14 @@ CopyResult RemoteFolder::DeleteFolder(const FileData& entry) {
     changed = !SameDate(now, asked) || transport_.IdentityOf(name) != identity;
     if (!changed) break;
   }
-  if (RemoveTree(transport_, name, &seen)) return kDone;
-  return seen.spared.empty() ? kFailed : Spare({.Name = seen.spared.front()});
+  const bool gone = RemoveTree(transport_, name, &asked_);
+  const std::string top = transport_.RemotePathOf(name);
+  std::erase_if(asked_.folders, [&](const auto& each) {
+    return SameRemotePath(each.first, top) || LiesBelow(each.first, top);
+  });
+  const std::vector<std::string> spared = std::exchange(asked_.spared, {});
+  if (gone) return kDone;
+  return spared.empty() ? kFailed : Spare({.Name = spared.front()});
 }
 
 CopyResult RemoteFolder::Rename(const std::string& name, std::string target) {

@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -82,8 +83,9 @@ class RemoteFolder {
   TakenFile Stamped(const FileData& entry);                        // before a copy of it is taken
   // A changed copy. Asks first when somebody else has changed the file since, and describes the new one then.
   CopyResult UploadBack(const std::string& local, TakenFile& taken);
-  // An entry that is no more what was listed stays, and the user is told.
-  CopyResult Delete(const FileData& entry);
+  // An entry that is no more what was listed stays, and the user is told. What he has selected to go `later`
+  // is looked through before he can answer "All".
+  CopyResult Delete(const FileData& entry, std::span<const FileData> later = {});
   CopyResult Rename(const std::string& name, std::string target);
   CopyResult MakeFolder(const std::string& name);
   // Bits in `keep` stay as the listing has them.
@@ -122,7 +124,7 @@ class RemoteFolder {
   CopyResult UploadFile(const std::string& local, const Entry& entry, std::string& name);
   std::optional<CopyResult> AskAboutName(std::string& name, const Entry* local, std::uint64_t& resumeAt,
                                          std::string_view self = {});
-  CopyResult DeleteFolder(const FileData& entry);
+  CopyResult DeleteFolder(const FileData& entry, std::span<const FileData> later);
   CopyResult Spare(const FileData& changed);  // from deletion, and says so
 
   TransferFlags ownFlags_;
@@ -132,6 +134,7 @@ class RemoteFolder {
   const std::string path_;
   std::unordered_map<std::string, TargetFolder> targets_;  // by the folder as it was typed; "" is this one
   std::optional<Seen> seen_;
+  SeenTree asked_;    // what folders held when the user was asked whether they may go
   NameList written_;  // full paths of what was uploaded here: never resumed, and "Overwrite all" spares them
 };
 

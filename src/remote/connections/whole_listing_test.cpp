@@ -104,6 +104,18 @@ TEST_F(OnStore, WhatComesIntoAFolderDuringTheQuestionStays) {
 TEST_F(OnStore, WhatATreeLeavesOutIsToldByName) {
   store.Write("/t/shut/a", "a");
   store.Write("/t/back\\slash", "x");
+TEST_F(OnStore, WhatComesIntoALaterFolderDuringTheQuestionStays) {
+  for (const char* old : {"/a/old", "/b/old", "/b/sub/old"}) store.Write(old, "x");
+  RemoteFolder root(Connect(), "/");
+  const std::vector<FileData> both = root.List()->entries;
+  host.meanwhile = [&] { store.Write("/b/sub/theirs", "precious"); };
+  host.Answer(buttons::OneAllSkip::kAll).Answer(buttons::SkipCancel::kSkip);
+  EXPECT_EQ(root.Delete(both.at(0), std::span(both).subspan(1)), kDone);
+  EXPECT_EQ(root.Delete(both.at(1)), kSkipped);
+  EXPECT_EQ(store.Names("/b"), Names{"sub"});
+  EXPECT_EQ(store.Names("/b/sub"), Names{"theirs"});
+}
+
   store.MakeFolder("/t/shut", false);
   store.before = [](ScriptedFtp::Turn& turn) {
     if (!turn.Is("RETR back")) return false;

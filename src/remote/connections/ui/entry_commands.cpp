@@ -164,9 +164,11 @@ void FtpDeleteCommand(Side side) {
     return StartQueue(DefaultsForQueue(DefaultLocalFolder()),
                       ServerEntries(QueueEntry::Delete, ServerFolderOf(*chosen->connection, chosen->folder),
                                     chosen->taken));
-  chosen->ForEach(
-      text::kDelete, kDeleteComplete, true,
-      [](RemoteFolder& folder, const FileData& entry, const ServerWork&) { return folder.Delete(entry); });
+  chosen->ForEach(text::kDelete, kDeleteComplete, true,
+                  [](RemoteFolder& folder, const FileData& entry, const ServerWork& work) {
+                    const std::span<const FileData> all = work.taken.entries;
+                    return folder.Delete(entry, all.subspan(&entry - all.data() + 1));
+                  });
 }
 
 void FtpRenameCommand(Side side) {
