@@ -125,7 +125,10 @@ class TreeDownload {
       : transport_(transport), flags_(flags), options_(options), cursor_(transport) {}
 
   TransferResult Run(std::string_view remoteDir, std::string_view localDir) {
-    if (!cursor_.Enter(remoteDir, TreeCursor::Into::Selected)) return transport_.Failure();
+    if (!cursor_.Enter(remoteDir, TreeCursor::Into::Selected)) {
+      if (cursor_.Ended()) cursor_.PassOver(remoteDir);
+      return transport_.Failure();
+    }
     EntryTarget top;
     if (targets_.Make(FolderOf(localDir), NameOf(localDir), EntryTargets::kFolder, top) == 0)
       Level(top);
@@ -136,20 +139,23 @@ class TreeDownload {
   }
 
  private:
-  bool Ended() const { return cursor_.Ended() || cancelled_; }
-
   void Level(const EntryTarget& target) {
     const std::string& folder = target.path;
     known_.Note(folder, !target.made);
     const std::string here = transport_.GetDirectory();
     Listing listing = transport_.ConfirmedListing();
     if (cursor_.IsBackAfterCut(here)) listing = transport_.ConfirmedListing();
-    if (!listing.IsWhole()) cursor_.PassOver(".");
+    cursor_.CheckWhole(listing);
     if (listing.end == kListingBrokenOff) return;
-    for (const ListEntry& entry : listing.entries)
-      if (!Ended() && (!entry.IsFolder() || entry.IsLink())) Fetch(entry, folder);
-    for (const ListEntry& entry : listing.entries)
-      if (!Ended() && entry.IsFolder() && !entry.IsLink()) Descend(entry.name, folder, here);
+    for (const bool folders : {false, true})
+      for (const ListEntry& entry : listing.entries) {
+        if (cancelled_) return;
+        if ((entry.IsFolder() && !entry.IsLink()) != folders) continue;
+        if (cursor_.Ended())
+          cursor_.PassOver(AddSlash(here) + entry.name);
+        else
+          folders ? Descend(entry.name, folder, here) : Fetch(entry, folder);
+      }
   }
 
   void Descend(const std::string& name, const std::string& folder, const std::string& here) {
@@ -177,13 +183,13 @@ class TreeDownload {
     cancelled_ = choice == Choice::Cancel;
     if (!GoesOn(choice)) return;
 
+    const DownloadNote note(transport_, target.path, source);
     Entry old, now;
     const bool existed = Stat(target.path, old) == 0;
     const auto written = [&] { return Stat(target.path, now) == 0 && !(existed && Unchanged(old, now)); };
     const bool continues = choice == Choice::Resume;
     DownloadBackup backup;  // the transport's own would outlive a further attempt that succeeds
     if (!continues && !backup.MoveAside(target.path)) return cursor_.PassOver(entry.name);
-    const DownloadNote note(transport_, target.path, source);
     const TransferResult result = Get(source, folder, target.path, mode, continues, written);
     if (!continues) backup.Finish(result == TransferResult::Done);
     cancelled_ = result == TransferResult::Aborted;
@@ -192,8 +198,7 @@ class TreeDownload {
       SetListedDate(target.path, entry.time, true);
     // A link may name a directory or nothing. One that has left a part of a file has failed like any file.
     if (result == TransferResult::Done) return;
-    if (!entry.IsLink() || transport_.FailedLocally() || written())
-      return cursor_.Ended() ? cursor_.Fail() : cursor_.PassOver(entry.name);
+    if (!entry.IsLink() || transport_.FailedLocally() || written()) return cursor_.PassOver(entry.name);
     cursor_.ReportLeftOut(entry.name);
   }
 
@@ -237,14 +242,17 @@ class TreeUpload {
       : transport_(transport), flags_(flags), options_(options), written_(written), cursor_(transport) {}
 
   TransferResult Run(std::string_view localDir, std::string_view remoteDir, bool createFirst) {
-    if (!remoteDir.empty() && !cursor_.EnterOrMake(remoteDir, createFirst, TreeCursor::Into::Selected)) {
-      if (!cursor_.Ended()) transport_.ShowFtpError(text::kCannotCreateRemoteFolder, true);
+    const bool entered =
+        !remoteDir.empty() && cursor_.EnterOrMake(remoteDir, createFirst, TreeCursor::Into::Selected);
+    if (!remoteDir.empty() && !entered && !cursor_.Ended()) {
+      transport_.ShowFtpError(text::kCannotCreateRemoteFolder, true);
       return transport_.Failure();
     }
     TreeWalk walk(localDir, {.stop = transport_.Job().progress.StopToken(), .enterStart = true});
-    for (const TreeStep* step; !declined_ && !cursor_.Ended() && (step = walk.Next());) Take(*step, walk);
+    for (const TreeStep* step; !declined_ && (step = walk.Next());)
+      cursor_.Ended() ? cursor_.PassOver(*step) : Take(*step, walk);
     while (!levels_.empty()) CloseLevel();
-    if (!remoteDir.empty()) cursor_.Leave();
+    if (entered) cursor_.Leave();
     return declined_ ? TransferResult::Aborted : cursor_.Result();
   }
 
@@ -259,7 +267,7 @@ class TreeUpload {
   void Take(const TreeStep& step, TreeWalk& walk) {
     switch (step.kind) {
       case TreeStep::Folder:
-        if (!OpenLevel(step)) walk.SkipFolder();
+        if (!OpenLevel(step) && !cursor_.Ended()) walk.SkipFolder();
         return;
       case TreeStep::FolderEnd:
         return CloseLevel();
@@ -289,7 +297,7 @@ class TreeUpload {
     const auto list = [&] { return ListFtpDirNames(transport_, cursor_.HasMadeFolder()); };
     auto names = entered || levels_.empty() ? list() : std::nullopt;
     if (cursor_.IsBackAfterCut(path)) names = list();
-    if (!names) cursor_.PassOver(step.path);
+    if (!names && !cursor_.Ended()) cursor_.PassOver(step.path);  // else its files are counted
     const bool open = names.has_value();
     levels_.push_back({entered, path, std::move(names).value_or(NameList())});
     return open;
@@ -620,6 +628,12 @@ TransferResult PutTree(TProtoFtp& transport, std::string_view localDir, std::str
   return TreeUpload(transport, flags, options, written).Run(localDir, remoteDir, createFirst);
 }
 
+void ReportUnsent(TProtoFtp& transport, std::string_view local) {
+  TreeCursor cursor(transport);
+  TreeWalk walk(local, {.stop = transport.Job().progress.StopToken(), .enterStart = true});
+  while (const TreeStep* step = walk.Next()) cursor.PassOver(*step);
+}
+
 void LookThroughTrees(TProtoFtp& transport, const std::vector<std::string>& names, SeenTree& seen) {
   constexpr int kLongestLookMs = 3000;
   const std::int64_t until = NowMs() + kLongestLookMs;
@@ -674,14 +688,26 @@ void TreeCursor::Leave() {
 }
 
 bool TreeCursor::IsBackAfterCut(const std::string& directory) {
-  if (transport_.Connected()) return false;
-  lost_ = !transport_.StayConnected() || !transport_.BeInDirectory(directory);
+  if (transport_.Connected() || gone_) return false;
+  gone_ = !transport_.StayConnected();
+  lost_ = gone_ || !transport_.BeInDirectory(directory);
   return !Ended();
 }
 
 void TreeCursor::PassOver(std::string_view name, bool told) {
   (told ? leftOut_ : failed_) = true;
   ReportLeftOut(name);
+}
+
+void TreeCursor::PassOver(const TreeStep& step) {
+  if (step.kind == TreeStep::File || step.kind == TreeStep::Failed) PassOver(step.path);
+}
+
+void TreeCursor::CheckWhole(const Listing& listing) {
+  if (listing.IsWhole()) return;
+  if (listing.end == kListingBrokenOff || listing.entries.empty()) return PassOver(".");
+  failed_ = true;
+  transport_.ReportStatus("Not all was listed: " + DisplayName(transport_.GetDirectory()), StatusKind::Error);
 }
 
 void TreeCursor::ReportLeftOut(std::string_view name) const {

@@ -12,6 +12,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "foundation/files/tree_walk.h"
 #include "remote/transport.h"
 
 namespace remote {
@@ -93,6 +94,8 @@ TransferResult DownloadTree(TProtoFtp& transport, std::string_view remoteDir, st
 TransferResult PutTree(TProtoFtp& transport, std::string_view localDir, std::string_view remoteDir,
                        TransferFlags& flags, const TreeTransferOptions& options, bool createFirst,
                        NameList& written);
+// When no connection comes about any more: names the file, or all files of the folder, as left out.
+void ReportUnsent(TProtoFtp& transport, std::string_view local);
 // What a tree holds while the user is asked whether it may go.
 struct SeenTree {
   std::unordered_map<std::string, NameList> folders;  // by their full paths
@@ -121,9 +124,12 @@ class TreeCursor {
   bool HasMadeFolder() const { return hasMadeFolder_; }  // the last EnterOrMake
   void Leave();
   // After a step in that directory: whether it was lost with the connection, and a new one stands there.
+  // Where none comes about, it tries no more.
   bool IsBackAfterCut(const std::string& directory);
   // Says so in a status line. The walk ends as failed, unless the user has been `told`.
   void PassOver(std::string_view name, bool told = false);
+  void PassOver(const TreeStep& step);      // of a walk through local files: only these count, not folders
+  void CheckWhole(const Listing& listing);  // of this directory; what one has held back is passed over, too
   // The same for what no walk takes along, a link to a folder: the walk may still end as done.
   void ReportLeftOut(std::string_view name) const;
   void Fail() { failed_ = true; }
@@ -134,7 +140,7 @@ class TreeCursor {
   bool MayStayIn(const std::string& directory, Into into) const;
   TProtoFtp& transport_;
   std::vector<std::string> above_;
-  bool lost_ = false, failed_ = false, leftOut_ = false, hasMadeFolder_ = false;
+  bool lost_ = false, gone_ = false, failed_ = false, leftOut_ = false, hasMadeFolder_ = false;
 };
 
 }  // namespace remote

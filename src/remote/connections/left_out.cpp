@@ -10,19 +10,29 @@
 namespace remote {
 
 void EventsOfTrees::Status(const std::string& line, StatusKind kind) {
-  constexpr std::string_view kLeftOut = "Left out: ";
-  if (const std::size_t at = line.find(kLeftOut); at != line.npos && kind == StatusKind::Error)
-    leftOut_.push_back({.Name = line.substr(at + kLeftOut.size())});
+  const auto note = [&](std::string_view words, std::vector<FileData>& names) {
+    if (const std::size_t at = line.find(words); at != line.npos && kind == StatusKind::Error)
+      names.push_back({.Name = line.substr(at + words.size())});
+  };
+  note("Left out: ", leftOut_);
+  note("Not all was listed: ", notAllListed_);
   JobEvents::Status(line, kind);
 }
 
 std::string EventsOfTrees::TakeLeftOut() {
-  const std::vector<FileData> names = std::exchange(leftOut_, {});
-  return names.empty() ? "" : FormatText(text::kLeftOutInAll, names.size()) + archives::FirstNames(names);
+  const std::vector<FileData> names = std::exchange(leftOut_, {}), folders = std::exchange(notAllListed_, {});
+  std::string told;
+  if (!names.empty()) told = FormatText(text::kLeftOutInAll, names.size()) + archives::FirstNames(names);
+  if (!folders.empty())
+    told += (told.empty() ? "" : "\n\n") + LoadLangString(text::kListingIncomplete) +
+            archives::FirstNames(folders);
+  return told;
 }
 
-void EventsOfTrees::TellLeftOut(OperationHost& host) {
-  if (const std::string names = TakeLeftOut(); !names.empty()) Warn(host, names, kFtpCaption);
+void EventsOfTrees::TellLeftOut(OperationHost& host, std::string failure) {
+  const std::string names = TakeLeftOut();
+  if (!failure.empty() && !names.empty()) failure += "\n\n";
+  if (failure += names; !failure.empty()) Warn(host, std::move(failure), kFtpCaption);
 }
 
 }  // namespace remote

@@ -19,11 +19,11 @@ class EventsOfTrees : public JobEvents {
  public:
   using JobEvents::JobEvents;
   void Status(const std::string& line, StatusKind kind) override;
-  std::string TakeLeftOut();              // their number and names; "" when all came. They are forgotten then
-  void TellLeftOut(OperationHost& host);  // when there are any
+  std::string TakeLeftOut();  // their number and names; "" when all came. They are forgotten then
+  void TellLeftOut(OperationHost& host, std::string failure = {});  // below that, or only when there are any
 
  private:
-  std::vector<FileData> leftOut_;
+  std::vector<FileData> leftOut_, notAllListed_;
 };
 
 }  // namespace remote

@@ -2,6 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "fileops/question_buttons.h"
+#include "foundation/text/short_text.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "remote/connections/left_out.h"
 #include "remote/connections/remote_folder.h"
 #include "remote/connections/server_to_server.h"
@@ -101,9 +104,6 @@ TEST_F(OnStore, WhatComesIntoAFolderDuringTheQuestionStays) {
   }
 }
 
-TEST_F(OnStore, WhatATreeLeavesOutIsToldByName) {
-  store.Write("/t/shut/a", "a");
-  store.Write("/t/back\\slash", "x");
 TEST_F(OnStore, WhatComesIntoALaterFolderDuringTheQuestionStays) {
   for (const char* old : {"/a/old", "/b/old", "/b/sub/old"}) store.Write(old, "x");
   RemoteFolder root(Connect(), "/");
@@ -116,6 +116,9 @@ TEST_F(OnStore, WhatComesIntoALaterFolderDuringTheQuestionStays) {
   EXPECT_EQ(store.Names("/b/sub"), Names{"theirs"});
 }
 
+TEST_F(OnStore, WhatATreeLeavesOutIsToldByName) {
+  store.Write("/t/shut/a", "a");
+  store.Write("/t/back\\slash", "x");
   store.MakeFolder("/t/shut", false);
   store.before = [](ScriptedFtp::Turn& turn) {
     if (!turn.Is("RETR back")) return false;
@@ -144,6 +147,32 @@ TEST_F(OnStore, WhatComesIntoALaterFolderDuringTheQuestionStays) {
     EXPECT_EQ(host.Questions().back().text, c.told);
   }
   EXPECT_EQ(Contents("links\\file"), "b");
+}
+
+TEST_F(OnStore, WhatIsMissingOnceTheServerIsGoneIsCounted) {
+  for (const std::string name : {"a", "b", "c", "sub/d", "sub2/e/f"}) {
+    store.Write("/down/" + name, "x");
+    Make("up\\" + ReplaceChar(name, '/', "\\"));
+  }
+  EventsOfTrees events(progress, host);
+  bool gone = false;
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    gone |= turn.Is("RETR b") || turn.Is("STOR b");
+    if (gone) turn.control.Close();
+    return gone;
+  };
+  for (const bool up : {false, true}) {
+    TProtoFtp& ftp = Connect();
+    const TransportUse use(ftp, events.Job(true));
+    RemoteFolder root(ftp, "/");
+    std::string local = At("down"), name = "up";
+    EXPECT_EQ(up ? root.Upload(At("up"), name) : root.Download(Folder("down"), local), kFailed);
+    const std::string told = events.TakeLeftOut();
+    EXPECT_TRUE(told.starts_with("Left out, 4 in all:")) << told;
+    EXPECT_TRUE(told.ends_with(up ? "f" : "/down/b\r\n/down/c\r\n/down/sub\r\n/down/sub2")) << told;
+    gone = false;
+  }
+  store.before = {};
 }
 
 TEST_F(OnStore, AnUnreadableFolderIsNoEmptyOne) {
@@ -272,7 +301,10 @@ TEST_F(OnStore, WhatOnlyMlsdListsIsMissedByACopy) {
   store.manners.keepsQuietAfter = 12;  // ".", ".." and ten files
   EXPECT_FALSE(RemoteFolder(ftp, "/d").ListWhole()->whole);
   std::string local = At("d");
+  EventsOfTrees events(progress, host);
+  const TransportUse use(ftp, events.Job());
   EXPECT_EQ(RemoteFolder(ftp, "/").Download(Folder("d"), local), kFailed);
+  EXPECT_EQ(events.TakeLeftOut(), LoadLangString(text::kListingIncomplete) + "\r\n/d");
   EXPECT_EQ(Contents("d\\b"), "x");
 }
 

@@ -223,7 +223,7 @@ class ServerCopy {
     auto names = ListFtpDirNames(*target_);
     if (!names) return to_.PassOver("."), Result::Copied;
     const Listing listing = source_->ConfirmedListing();
-    if (!listing.IsWhole()) from_.PassOver(".");
+    from_.CheckWhole(listing);
     if (listing.end == kListingBrokenOff) return Result::Copied;
     SameFileCheck check;
     for (const bool folders : {false, true}) {

@@ -39,11 +39,6 @@ void ToQueue(Side side, std::vector<QueueEntry> entries) {
   Panel(side).SetAll(false);
 }
 
-// Where the connection was lost, far more may be missing than was left out by name.
-void TellLeftOut(const ServerWork& work, EventsOfTrees& events) {
-  if (!work.transport.Cancelled() && work.transport.Connected()) events.TellLeftOut(work.operation.host);
-}
-
 // Tells a failure, and asks whether the other entries are still wanted.
 CopyResult AfterTransfer(const ServerWork& work, RemoteFolder& folder, std::size_t entry, CopyResult end,
                          int failure) {
@@ -55,19 +50,39 @@ CopyResult AfterTransfer(const ServerWork& work, RemoteFolder& folder, std::size
   return kStopped;
 }
 
-void DownloadAll(const ServerWork& work, const ServerFolder& server, const CopyDestination& target) {
+// Once no connection comes about any more, the rest is only named, by `leaveOut`, for the one message at the
+// end. A folder that was begun has named what it lacks.
+void TransferAll(const ServerWork& work, const ServerFolder& server, int failure,
+                 const std::function<CopyResult(RemoteFolder&, std::size_t entry)>& transfer,
+                 const std::function<void(std::size_t entry)>& leaveOut) {
   EventsOfTrees events(*work.operation.progress, work.operation.host);
   const TransportUse use(work.transport, events.Job());
+  const std::vector<FileData>& entries = work.taken.entries;
   RemoteFolder folder(work.transport, server.path,
-                      {.options = server.options, .single = work.taken.entries.size() == 1});
+                      {.options = server.options, .single = entries.size() == 1});
+  bool lost = false;
   work.ForEach([&](std::size_t i) {
-    std::optional<std::string> local = LocalPathFor(target, work.taken.entries[i].Name);
+    const CopyResult end = lost ? kStopped : transfer(folder, i);
+    lost = (end == kFailed || end == kStopped) && !work.transport.Connected() && !work.transport.Cancelled();
+    if (!lost) return AfterTransfer(work, folder, i, end, failure);
+    if (end == kStopped || !entries[i].IsDir()) leaveOut(i);
+    return kFailed;
+  });
+  if (!work.transport.Cancelled())
+    events.TellLeftOut(work.operation.host, lost ? LoadLangString(failure) : "");
+}
+
+void DownloadAll(const ServerWork& work, const ServerFolder& server, const CopyDestination& target) {
+  const std::vector<FileData>& entries = work.taken.entries;
+  const auto download = [&](RemoteFolder& folder, std::size_t i) {
+    std::optional<std::string> local = LocalPathFor(target, entries[i].Name);
     if (local && !CheckTargetFolder(work.operation.host, work.operation.targetFolders, *local))
       return kStopped;
-    return AfterTransfer(work, folder, i, local ? folder.Download(work.taken.entries[i], *local) : kFailed,
-                         text::kDownloadError);
+    return local ? folder.Download(entries[i], *local) : kFailed;
+  };
+  TransferAll(work, server, text::kDownloadError, download, [&](std::size_t i) {
+    TreeCursor(work.transport).ReportLeftOut(AddSlash(server.path) + entries[i].Name);
   });
-  TellLeftOut(work, events);
 }
 
 struct UploadChoice {
@@ -94,16 +109,14 @@ std::optional<UploadChoice> AskUpload(const Connection& connection, Side target,
 // `localOf` gives nothing for an entry that is left out.
 void UploadAll(const ServerWork& work, const UploadChoice& choice,
                const std::function<std::optional<std::string>(std::size_t)>& localOf) {
-  EventsOfTrees events(*work.operation.progress, work.operation.host);
-  const TransportUse use(work.transport, events.Job());
-  RemoteFolder folder(work.transport, choice.server.path, {.options = choice.server.options});
-  work.ForEach([&](std::size_t i) {
+  const auto upload = [&](RemoteFolder& folder, std::size_t i) {
     const std::optional<std::string> local = localOf(i);
     std::string name = RemoteNameFor(choice.mask, work.taken.entries[i].LastPart());
-    return local ? AfterTransfer(work, folder, i, folder.Upload(*local, name), text::kUploadAborted)
-                 : kSkipped;
+    return local ? folder.Upload(*local, name) : kSkipped;
+  };
+  TransferAll(work, choice.server, text::kUploadAborted, upload, [&](std::size_t i) {
+    if (const std::optional<std::string> local = localOf(i)) ReportUnsent(work.transport, *local);
   });
-  TellLeftOut(work, events);
 }
 
 // Only entries that were unpacked completely go up.
