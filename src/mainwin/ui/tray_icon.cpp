@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr int kLongestTip = 63, kWatchMs = 2000, kAppearMs = 200;
+constexpr int kLongestTip = 63, kWatchMs = 2000, kAppearMs = 200, kReturnMs = 1000;
 constexpr int kTraySizes[] = {16, 22, 24, 32, 48, 64};
 
 QPixmap ProgressPicture(int percent, int size) {
@@ -61,6 +61,10 @@ TrayIcon::TrayIcon(QWidget& window) : window_(window) {
   appearing_.setSingleShot(true);
   connect(&appearing_, &QTimer::timeout, this, [this] {
     if (switchWindow_) switchWindow_->showMinimized();
+  });
+  returning_.setSingleShot(true);
+  connect(&returning_, &QTimer::timeout, this, [this] {
+    if (window_.isVisible() && window_.isMinimized()) ShowTrayIcon();
   });
 }
 
@@ -137,10 +141,15 @@ bool TrayIcon::eventFilter(QObject* object, QEvent* event) {
   const QEvent::Type type = event->type();
   if (object == &window_ && (type == QEvent::WindowStateChange || type == QEvent::Show)) {
     const bool minimized = OnWayland() && window_.isMinimized();  // forgotten at once there
+    if (icon_ && type == QEvent::Show) returning_.start(kReturnMs);
     QMetaObject::invokeMethod(
         this,
         [this, minimized] {
-          if (window_.isVisible()) minimized || window_.isMinimized() ? ShowTrayIcon() : RemoveTrayIcon();
+          if (!window_.isVisible()) return;
+          if (!minimized && !window_.isMinimized())
+            RemoveTrayIcon();
+          else if (!returning_.isActive())
+            ShowTrayIcon();
         },
         Qt::QueuedConnection);
   }

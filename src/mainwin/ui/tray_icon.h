@@ -36,4 +36,5 @@ class TrayIcon : public QObject {
   QTimer appearing_;        // KWin lists a Wayland window only when it has had the keyboard once
   QDeadlineTimer settled_;  // until then an activation is that one, which may come late
   QTimer watch_;            // the tray may go away
+  QTimer returning_;        // X11 reports a maximised window as minimised once more when it comes back
 };
