@@ -1,18 +1,10 @@
 #include "mainwin/dragging/drop_rules.h"
 
-#include <algorithm>
-
 #include "panels/model/archive_ext.h"
 #include "panels/model/shell_place.h"
 #include "panels/result_list.h"
-#include "platform/ascii.h"
 
 namespace {
-
-bool TakesForeignFiles(std::string_view extension) {
-  constexpr std::string_view kArchives[] = {"zip", "arj", "lzh", "rar", "uc2"};
-  return std::ranges::any_of(kArchives, [&](std::string_view each) { return SameNoCase(each, extension); });
-}
 
 // Of kind None when the entry takes no drop.
 Location PlaceInEntry(const PanelState& panel, const tfileitem& item, bool isSource, bool foreign) {

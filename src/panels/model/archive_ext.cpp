@@ -6,19 +6,28 @@
 
 namespace {
 
-struct Known {
+enum Use { kEntered = 1, kUpdated = 2, kTakesForeignFiles = 4, kSearched = 8, kAll = 15 };
+constexpr struct {
   const char* ext;
-  bool updates;
-};
-constexpr Known kKnown[] = {{"zip", true}, {"arj", true}, {"lzh", true},  {"rar", true},
-                            {"uc2", true}, {"gz", false}, {"tar", false}, {"tgz", false},
-                            {"lha", true}, {"ace", true}, {"cab", false}};
+  int uses;
+} kKnown[] = {{"zip", kAll},
+              {"arj", kAll},
+              {"lzh", kAll},
+              {"rar", kAll},
+              {"uc2", kEntered | kUpdated | kTakesForeignFiles},
+              {"lha", kEntered | kUpdated},
+              {"ace", kEntered | kUpdated | kSearched},
+              {"gz", kEntered | kSearched},
+              {"tar", kEntered | kSearched},
+              {"cab", kEntered | kSearched},
+              {"tgz", kEntered},
+              {"jar", kSearched}};
 
 std::function<PackerAbility(std::string_view)> askPackers;
 
-const Known* Find(std::string_view ext) {
-  const auto found = std::ranges::find_if(kKnown, [&](const Known& k) { return SameNoCase(k.ext, ext); });
-  return found == std::end(kKnown) ? nullptr : found;
+bool Has(std::string_view ext, Use use) {
+  return std::ranges::any_of(
+      kKnown, [&](const auto& known) { return (known.uses & use) && SameNoCase(known.ext, ext); });
 }
 
 PackerAbility Ask(std::string_view ext) {
@@ -32,12 +41,19 @@ void SetPackerAbilities(std::function<PackerAbility(std::string_view ext)> ask) 
 }
 
 bool IsArchiveExt(std::string_view ext, bool onlyVisible) {
-  if (Find(ext)) return true;
+  if (Has(ext, kEntered)) return true;
   const PackerAbility plugin = Ask(ext);
   return plugin.known && !(onlyVisible && plugin.hidden);
 }
 
 bool IsUpdatableArchiveExt(std::string_view ext) {
-  const Known* known = Find(ext);
-  return (known && known->updates) || Ask(ext).updates;
+  return Has(ext, kUpdated) || Ask(ext).updates;
+}
+
+bool TakesForeignFiles(std::string_view ext) {
+  return Has(ext, kTakesForeignFiles);
+}
+
+bool IsSearchedArchiveExt(std::string_view ext) {
+  return Has(ext, kSearched);
 }

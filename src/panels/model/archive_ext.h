@@ -1,4 +1,4 @@
-// Which files panels enter like folders, by their extension alone. What a file really is tells
+// Which files are taken for archives, by their extension alone. What a file really is tells
 // RecognisePlace (panels/place_provider.h).
 #pragma once
 
@@ -13,6 +13,10 @@ struct PackerAbility {
 };
 void SetPackerAbilities(std::function<PackerAbility(std::string_view ext)> ask);
 
-// `ext` is without its dot; case does not matter. `onlyVisible` leaves out PackerAbility::hidden.
+// `ext` is without its dot; case does not matter.
+// Whether panels enter it like a folder. `onlyVisible` leaves out PackerAbility::hidden.
 bool IsArchiveExt(std::string_view ext, bool onlyVisible = false);
 bool IsUpdatableArchiveExt(std::string_view ext);
+bool TakesForeignFiles(std::string_view ext);  // that another program drops on it
+// Whether a search for text looks inside; IsSearchableArchiveName (match_file.h) also knows the user's own.
+bool IsSearchedArchiveExt(std::string_view ext);

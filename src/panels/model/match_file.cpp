@@ -9,6 +9,7 @@
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
+#include "panels/model/archive_ext.h"
 #include "platform/ascii.h"
 #include "platform/files/file.h"
 #include "platform/paths.h"
@@ -259,7 +260,6 @@ bool IsSearchableArchiveName(std::string_view name,
   const std::string_view file = NameOf(name);
   if (file.find('.') == npos) return false;
   const std::string_view extension = StrAfterLast(file, '.');
-  for (std::string_view known : {"zip", "arj", "lzh", "rar", "gz", "tar", "jar", "cab", "ace"})
-    if (SameNoCase(extension, known)) return true;
-  return (further && further->Matches(file)) || (packerKnows && packerKnows(extension));
+  return IsSearchedArchiveExt(extension) || (further && further->Matches(file)) ||
+         (packerKnows && packerKnows(extension));
 }
