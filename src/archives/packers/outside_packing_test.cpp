@@ -160,6 +160,19 @@ TEST_F(OutsidePacking, AWrongPasswordIsAskedForAgainAndCallsNoArchiveDamaged) {
   }
 }
 
+TEST_F(OutsidePacking, APasswordOpensAnArjHoweverItsPackerSpelledIt) {
+  if (!IsInstalled(PackerProgramFor(kArj, PackerVerb::Add))) GTEST_SKIP() << "needs arj";
+  Make("from\\a", "new");
+  for (const std::string spelling : {"gr\\374n", "gr\\201n", "grün"}) {  // of Windows, DOS, Linux
+    Shell("rm -rf out x.arj; cd from; arj a \"-g$(printf '" + spelling + "')\" ../x.arj a");
+    host.Answer(kOk, "wrong").Answer(kOk, "grün");
+    EXPECT_EQ(UnpackArchive({.archive = At("x.arj"), .target = At("out") + "\\"}, Begin()).outcome,
+              UnpackResult::Done)
+        << spelling << host.Questions().back().text;
+    EXPECT_EQ(Contents("out\\a"), "new");
+  }
+}
+
 TEST_F(OutsidePacking, FoldersMayBeClosedOrLieOnOtherVolumes) {
   Set("UnZIP", HostAt("unzip"));
   Set("InternalUnzip", "0");

@@ -6,6 +6,7 @@
 #include "archives/pack/sources.h"
 #include "archives/packers/outside_packing.h"
 #include "archives/packers/packer_run.h"
+#include "archives/password_spellings.h"
 #include "archives/unpack/entry_folders.h"
 #include "archives/unpack/unpack_questions.h"
 #include "fileops/copy/copy_file.h"
@@ -198,20 +199,24 @@ UnpackResult::Outcome UnpackWithOutsidePacker(const UnpackRequest& request, cons
 }
 
 // For ARJ alone: the others tell a wrong password by themselves, or are solid and would take long.
-bool OutsidePackerTakesPassword(const UnpackRequest& request, const std::vector<const ArchiveEntry*>& wanted,
+bool OutsidePackerTakesPassword(UnpackRequest& request, const std::vector<const ArchiveEntry*>& wanted,
                                 Progress& progress) {
   const ArchiveEntry* smallest = nullptr;
   for (const ArchiveEntry* entry : wanted)
     if ((entry->flags & flag::kEncrypted) && entry->size > 0 && (!smallest || entry->size < smallest->size))
       smallest = entry;
   if (request.type != kArj || !smallest || IsMultiVolumeArchive(request.archive)) return true;
-  return PackerTakesPassword(PackerProgramFor(kArj, PackerVerb::Test),
-                             {.verb = PackerVerb::Test,
-                              .archive = request.archive,
-                              .folder = std::string(FolderOf(request.archive)),
-                              .names = {NameForPacker(*smallest)},
-                              .password = request.password},
-                             progress);
+  PackerTask test{.verb = PackerVerb::Test,
+                  .archive = request.archive,
+                  .folder = std::string(FolderOf(request.archive)),
+                  .names = {NameForPacker(*smallest)}};
+  for (const std::string& spelling : PasswordSpellings(request.password)) {
+    test.password = spelling;
+    if (!PackerTakesPassword(PackerProgramFor(kArj, PackerVerb::Test), test, progress)) continue;
+    request.password = spelling;
+    return true;
+  }
+  return false;
 }
 
 }  // namespace archives

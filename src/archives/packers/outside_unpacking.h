@@ -15,8 +15,9 @@ UnpackResult::Outcome UnpackWithOutsidePacker(const UnpackRequest& request, cons
                                               const std::vector<const ArchiveEntry*>& wanted,
                                               Operation& operation, EntryTargets& targets);
 
-// Whether the program takes the request's password, as far as a small entry tells.
-bool OutsidePackerTakesPassword(const UnpackRequest& request, const std::vector<const ArchiveEntry*>& wanted,
+// Whether the program takes the request's password, as far as a small entry tells. Spells it as the archive's
+// packer did.
+bool OutsidePackerTakesPassword(UnpackRequest& request, const std::vector<const ArchiveEntry*>& wanted,
                                 Progress& progress);
 
 }  // namespace archives

@@ -105,9 +105,13 @@ bool TakesPassword(Archive& archive, const std::string& password, const Wanted& 
   return true;
 }
 
-// After a mistyped password once more, or each entry would have a box of its own.
+// Once more after a mistyped one, or each entry would have a box of its own. `isRight` may respell it.
 bool AskPassword(OperationHost& host, std::string& password, const std::function<bool()>& isRight) {
-  return AskArchivePassword(host, password) && (isRight() || AskArchivePassword(host, password));
+  for (int asked = 0; asked < 2; ++asked) {
+    if (!AskArchivePassword(host, password)) return false;
+    if (isRight()) break;
+  }
+  return true;
 }
 
 UnpackResult Unpack(UnpackRequest request, bool whole, Operation& operation, EntryTargets& targets,

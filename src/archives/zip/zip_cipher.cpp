@@ -1,11 +1,8 @@
 #include "archives/zip/zip_cipher.h"
 
-#include <algorithm>
 #include <random>
 
 #include "foundation/files/checksums.h"
-#include "foundation/text/charset.h"
-#include "platform/unicode.h"
 
 namespace archives {
 
@@ -43,17 +40,6 @@ std::string ZipCipher::MakeHeader(std::uint16_t check) {
   header += {static_cast<char>(check), static_cast<char>(check >> 8)};
   Encrypt(header);
   return header;
-}
-
-std::vector<std::string> PasswordSpellings(const std::string& password) {
-  std::vector<std::string> spellings = {password};
-  for (const int codePage : {AnsiCodePage(), OemCodePage()}) {
-    bool lossy = false;
-    std::string bytes = Encode(password, codePage, &lossy);
-    if (!lossy && std::ranges::find(spellings, bytes) == spellings.end())
-      spellings.push_back(std::move(bytes));
-  }
-  return spellings;
 }
 
 }  // namespace archives

@@ -6,7 +6,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <vector>
 
 namespace archives {
 
@@ -26,8 +25,5 @@ class ZipCipher {
   void Update(std::uint8_t plain);
   std::uint32_t keys_[3] = {0x12345678, 0x23456789, 0x34567890};
 };
-
-// The bytes that programs make of a typed password: UTF-8 first, then the user's two code pages of Windows.
-std::vector<std::string> PasswordSpellings(const std::string& password);
 
 }  // namespace archives

@@ -5,6 +5,7 @@
 #include "archives/bytes.h"
 #include "archives/decoders/decoders.h"
 #include "archives/formats/readers.h"
+#include "archives/password_spellings.h"
 #include "archives/zip/zip_cipher.h"
 #include "archives/zip/zip_directory.h"
 #include "foundation/settings.h"

@@ -9,6 +9,7 @@
 #include "archives/bytes.h"
 #include "archives/pack/archive_writer.h"
 #include "archives/pack/deflate.h"
+#include "archives/password_spellings.h"
 #include "archives/zip/zip_cipher.h"
 #include "archives/zip/zip_records.h"
 #include "archives/zip/zip_spanning.h"
