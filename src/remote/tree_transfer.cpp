@@ -122,7 +122,11 @@ bool IsOneName(std::string_view name) {
 class TreeDownload {
  public:
   TreeDownload(TProtoFtp& transport, TransferFlags& flags, const TreeTransferOptions& options)
-      : transport_(transport), flags_(flags), options_(options), cursor_(transport) {}
+      : transport_(transport),
+        flags_(flags),
+        options_(options),
+        cursor_(transport),
+        targets_(transport.Job().unattended ? nullptr : &transport.Job().host) {}
 
   TransferResult Run(std::string_view remoteDir, std::string_view localDir) {
     if (!cursor_.Enter(remoteDir, TreeCursor::Into::Selected)) {
@@ -133,7 +137,7 @@ class TreeDownload {
     if (targets_.Make(FolderOf(localDir), NameOf(localDir), EntryTargets::kFolder, top) == 0)
       Level(top);
     else
-      cursor_.PassOver(localDir);
+      cursor_.PassOver(localDir, top.told);
     cursor_.Leave();
     return cancelled_ ? TransferResult::Aborted : cursor_.Result();
   }
@@ -167,13 +171,13 @@ class TreeDownload {
     if (made) Level(target);
     cursor_.Leave();
     (void)cursor_.IsBackAfterCut(here);
-    if (!made) cursor_.PassOver(name);
+    if (!made) cursor_.PassOver(name, target.told);
   }
 
   void Fetch(const ListEntry& entry, const std::string& folder) {
     EntryTarget target;
     if (known_.Swapped(folder) || targets_.Make(folder, entry.name, EntryTargets::kFile, target))
-      return cursor_.PassOver(entry.name);
+      return cursor_.PassOver(entry.name, target.told);
     if (entry.IsLink() && entry.IsFolder() && IsDirectory(target.path))
       return cursor_.ReportLeftOut(entry.name);
     const TransferMode mode = transport_.TransferTypeFor(options_.mode, entry.name);

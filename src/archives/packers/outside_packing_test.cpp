@@ -201,6 +201,11 @@ TEST_F(OutsidePacking, NoRunWritesThroughALinkOfAnother) {
   host.Answer(kOk);
   EXPECT_EQ(unpack("two.zip"), UnpackResult::Failed);
   EXPECT_EQ(Shell("ls outside"), "");
+  host.Answer(kNo).Answer(kYes);  // later, it may be the user's own
+  for (const char* there : {"", "f"}) {
+    UnpackArchive({.archive = At("two.zip"), .target = At("out") + "\\"}, Begin());
+    EXPECT_EQ(Shell("ls outside"), there);
+  }
 }
 
 TEST_F(OutsidePacking, LhaThatWritesNothingMovesNothing) {

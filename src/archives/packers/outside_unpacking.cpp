@@ -57,9 +57,9 @@ PackError PlanRuns(const std::vector<const ArchiveEntry*>& entries, const Unpack
     const std::string_view name = request.NameInTarget(entry->name);
     const std::string stored = NameForPacker(*entry);
     EntryTarget target;
-    if (targets.Make(common.folder, name, KindOfTarget(*entry), target))
-      return TellNotWritten(operation.host, target.path);
-    if (entry->IsFolder()) continue;
+    const IoError unmade = targets.Make(common.folder, name, KindOfTarget(*entry), target);
+    if (unmade && !target.told) return TellNotWritten(operation.host, target.path);
+    if (unmade || entry->IsFolder()) continue;
     const bool inPlace = request.withPaths && stored == HostName(name);
     names[{inPlace ? common.folder : std::string(FolderOf(target.path)), inPlace}].push_back(stored);
   }
@@ -151,7 +151,7 @@ PackError PlaceAll(const std::string& from, const PackerTask& run, Operation& op
         folders.Make(targets, file.Name, isFolder ? EntryTargets::kFolder : EntryTargets::kFile, target);
     if (unmade == io::kAborted) return pack::kDeclined;
     if (unmade)
-      error = TellNotWritten(operation.host, target.path);
+      error = target.told ? 0 : TellNotWritten(operation.host, target.path);
     else if (!isFolder)
       error = Place(step->path, file, target.path, run, operation), folders.CheckAgain();
     else if (target.made && step->kind == TreeStep::FolderEnd)

@@ -6,7 +6,6 @@
 #include "archives/first_use.h"
 #include "archives/ui/archive_job.h"
 #include "archives/ui/unpack_command.h"
-#include "fileops/copy/file_questions.h"
 #include "fileops/job/ui/command_steps.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -17,7 +16,6 @@
 #include "panels/load.h"
 #include "panels/local_folder_of.h"
 #include "platform/files/file.h"
-#include "platform/files/links.h"
 #include "platform/paths.h"
 
 namespace archives {
@@ -80,17 +78,14 @@ bool UserGoesOn(const UnpackResult& result) {
 // when all are sound.
 bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& question,
                const std::string& folder, Operation& operation, EntryStates& states) {
-  EntryTargets targets;
+  EntryTargets targets(&operation.host);
   std::size_t sound = 0;
   operation.progress->Action(LoadLangString(question ? text::kUnpackAction : text::kVerifyAction));
   if (question) operation.flags = UnpackFlags(*question);
   for (std::size_t i = 0; i < taken.entries.size(); ++i) {
     states.Set(i, EntryStates::Running);
     UnpackRequest request{.archive = taken.PathOf(i), .type = GetArchiveType(taken.PathOf(i))};
-    if (question) {
-      TakeAnswer(*question, folder, request);
-      if (question->separateFolders) *request.target += FolderNamedAfter(request.archive);
-    }
+    if (question) TakeAnswer(*question, folder, request);
     if (request.type == kNoArchive) {
       if (!question && TellNoArchive(operation.host, request.archive, FaultOf(request.archive),
                                      BoxButtons::OkCancel) != kOk)
@@ -98,10 +93,13 @@ bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& q
       states.Set(i, EntryStates::Skipped);
       continue;
     }
-    if (question && question->separateFolders && IsLinkOfAnotherUser(DelBackslash(*request.target))) {
-      if (Stops(AskLinkOfAnotherUser(operation, *request.target))) return false;
-      states.Set(i, EntryStates::Skipped);
-      continue;
+    if (question && question->separateFolders) {
+      const std::string subfolder = *request.target + FolderNamedAfter(request.archive);
+      if (!targets.MayEnter(*request.target, subfolder)) {
+        states.Set(i, EntryStates::Skipped);
+        continue;
+      }
+      request.target = subfolder;
     }
     const UnpackResult result = UnpackArchive(request, operation, &targets);
     if (!UserGoesOn(result)) return false;

@@ -192,12 +192,12 @@ std::string_view UnpackRequest::NameInTarget(std::string_view entry) const {
 }
 
 UnpackResult UnpackFiles(const UnpackRequest& request, Operation& operation, EntryStates* states) {
-  EntryTargets targets;
+  EntryTargets targets(&operation.host);
   return Unpack(request, false, operation, targets, states);
 }
 
 UnpackResult UnpackArchive(const UnpackRequest& request, Operation& operation, EntryTargets* targets) {
-  EntryTargets own;
+  EntryTargets own(&operation.host);
   return Unpack(request, true, operation, targets ? *targets : own, nullptr);
 }
 

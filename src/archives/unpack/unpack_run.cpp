@@ -84,10 +84,16 @@ UnpackRun::UnpackRun(const UnpackRequest& request, Archive& archive, const Table
       entryFolders_(operation, request.target.value_or("")),
       helpers_(CoreCount()) {
   (void)archive.Source().file.Stat(archiveFile_);
+  targets_.beforeQuestion = [this] {
+    EndPending();  // their errors come before it
+    CheckFoldersAgain();
+    return !stopped_;
+  };
 }
 
 UnpackRun::~UnpackRun() {
   stopped_ = true;
+  targets_.beforeQuestion = {};
 }
 
 UnpackResult UnpackRun::Run(std::span<const WantedEntry> wanted) {
@@ -151,10 +157,7 @@ void UnpackRun::CheckFoldersAgain() {
 void UnpackRun::TakeFolder(const WantedEntry& wanted) {
   if (Testing() || !request_.withPaths) return Note(wanted, UnpackedEntry::Written);
   EntryTarget target;
-  if (MakeFolders(*wanted.entry, target) != 0) {
-    EndPending();
-    return Fail(wanted, Result::CannotWrite, target.path);
-  }
+  if (MakeFolders(*wanted.entry, target) != 0) return FailAt(target, wanted);
   if (Entry made; target.made && Stat(target.path, made) == 0)
     folders_.push_back({target.path, wanted.entry, made.volume, made.inode});
   Note(wanted, UnpackedEntry::Written, std::move(target.path));
@@ -181,13 +184,9 @@ void UnpackRun::TakeLink(const WantedEntry& wanted) {
 UnpackRun::JobPtr UnpackRun::Place(const WantedEntry& wanted) {
   auto job = std::make_shared<Job>(*this, wanted);
   EntryTarget target;
-  const IoError error = MakeFolders(*wanted.entry, target);
+  if (MakeFolders(*wanted.entry, target) != 0) return FailAt(target, wanted), nullptr;
   job->target = std::move(target.path);
-  if (error == 0)
-    return (target.inNewFolder || AskWhereTaken(*job)) && Hold(job->target, job->held) ? job : nullptr;
-  EndPending();
-  Fail(wanted, Result::CannotWrite, job->target);
-  return nullptr;
+  return (target.inNewFolder || AskWhereTaken(*job)) && Hold(job->target, job->held) ? job : nullptr;
 }
 
 bool UnpackRun::Hold(const std::string& target, HeldPath& held) {
@@ -382,6 +381,15 @@ void UnpackRun::Note(const WantedEntry& wanted, UnpackedEntry::State state, std:
   chosen.whole &= written;
   if (--chosen.left == 0 && states_)
     states_->Set(wanted.chosen, chosen.whole ? EntryStates::Done : EntryStates::Skipped);
+}
+
+// Where the folders of the target cannot be made, or must not be entered.
+void UnpackRun::FailAt(const EntryTarget& target, const WantedEntry& wanted) {
+  EndPending();
+  if (!target.told) return Fail(wanted, Result::CannotWrite, target.path);
+  if (stopped_) return;
+  Note(wanted, UnpackedEntry::Failed);
+  result_.outcome = UnpackResult::Failed;
 }
 
 void UnpackRun::Fail(const WantedEntry& wanted, Result result, std::string_view target, bool kept) {

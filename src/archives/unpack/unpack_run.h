@@ -72,6 +72,7 @@ class UnpackRun {
   void MakeLink(const Link& link);
   void FinishFolders();
   void Note(const WantedEntry& wanted, UnpackedEntry::State state, std::string path = {});
+  void FailAt(const EntryTarget& target, const WantedEntry& wanted);
   void Fail(const WantedEntry& wanted, Result result, std::string_view target = {}, bool kept = false);
   bool GoesOnWithout(const std::string& unwritten);
   bool Testing() const { return !request_.target; }

@@ -363,6 +363,44 @@ TEST_F(Unpacking, NothingLeavesTheTarget) {
   EXPECT_EQ(Contents("out\\h"), "Link: ../outside/secret");
 }
 
+TEST_F(Unpacking, ALinkOfAnEarlierArchiveLeadsNothingOutUnasked) {
+  ASSERT_TRUE(Shell(
+      "mkdir -p autostart s/docs out && echo new > s/docs/x && echo new > s/docs/y && echo new > s/b && "
+      "cd s && zip -q ../a2.zip docs/x docs/y b && rm -r docs && ln -s ../autostart docs && "
+      "zip -qy ../a1.zip docs"));
+  ASSERT_EQ(Unpack("a1.zip").outcome, UnpackResult::Done);
+  host.Answer(kNo);
+  EXPECT_EQ(Unpack("a2.zip").outcome, UnpackResult::Failed);
+  EXPECT_TRUE(LastQuestion().starts_with(ShortPath(At("out\\docs")))) << LastQuestion();
+  EXPECT_NE(LastQuestion().find(ShortPath(At("autostart"))), std::string::npos) << LastQuestion();
+  EXPECT_TRUE(Shell("test -z \"$(ls autostart)\" && test -f out/b && rm out/b"));
+
+  host.Answer(kYes);
+  EXPECT_EQ(Unpack("a2.zip").outcome, UnpackResult::Done);
+  EXPECT_TRUE(Shell("test \"$(cat autostart/x autostart/y out/b)\" = \"$(cat s/b s/b s/b)\""));
+}
+
+TEST_F(Unpacking, ALinkOfAnotherUserIsToldAsTheReason) {
+  ASSERT_TRUE(Shell(
+      "mkdir -p s/d out/real && touch s/d/a s/d/b && cd s && zip -qr ../x.zip d && ln -s real ../out/d"));
+  if (!Shell("chown -h 65534 out/d 2>&1")) GTEST_SKIP() << "needs root";
+  host.Answer(kOk);
+  EXPECT_EQ(Unpack("x.zip").outcome, UnpackResult::Failed);
+  EXPECT_NE(LastQuestion().find("is a link that another user has made!"), std::string::npos)
+      << LastQuestion();
+  EXPECT_TRUE(Shell("test -z \"$(ls out/real)\""));
+}
+
+TEST_F(Unpacking, ALinkInPlaceOfAFileIsReplaced) {
+  ASSERT_TRUE(Shell("mkdir out && echo new > a && cp a b && tar -cf x.tar a b && echo mine > mine"));
+  for (const std::uint32_t flags : {0u, overwrite::kAll}) {
+    ASSERT_TRUE(Shell("ln -sf ../mine out/a && ln -sf ../missing out/b"));
+    if (!flags) host.Answer(kOverwrite).Answer(kOverwrite);
+    EXPECT_EQ(Unpack("x.tar", flags).outcome, UnpackResult::Done) << LastQuestion();
+    EXPECT_TRUE(Shell("test $(cat mine) = mine && test ! -e missing && test ! -L out/a && test ! -L out/b"));
+  }
+}
+
 TEST_F(Unpacking, AFolderThatTakesNoFilesIsAskedAboutOnce) {
   ASSERT_TRUE(Shell("mkdir d && touch d/a d/b d/c e && zip -qD a.zip d/a d/b d/c e"));
   Make("out\\d", "a file in the way");
@@ -378,6 +416,7 @@ TEST_F(Unpacking, AReplacedLinkLeadsNoModeOutOfTheTarget) {
       Shell("mkdir -p outside/sub mine out s/d/sub && chmod 755 outside/sub && ln -s ../mine out/l && "
             "cd s && chmod 500 d/sub && ln -s ../outside l && "
             "tar -cf ../x.tar --transform 's,^d/,l/,' d/sub l"));
+  host.Answer(kYes);  // to write through the old link
   EXPECT_EQ(Unpack("x.tar", overwrite::kAll).outcome, UnpackResult::Done);
   EXPECT_TRUE(Shell("test -d mine/sub && test $(stat -c %a out/l/sub) = 755"));
 }

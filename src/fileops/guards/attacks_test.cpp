@@ -1029,7 +1029,8 @@ TEST_F(Attack, NorOneToAFolderThatAnotherUserHasMade) {
   ASSERT_EQ(lchown(HostAt("eve\\docs").c_str(), 0, 0), 0);
   Begin();
   EXPECT_EQ(Bring("docs", "eve\\docs"), kDone);
-  EXPECT_EQ(EntryTargets().Make(At("eve"), "docs\\x", EntryTargets::kFile, ofArchive), 0);
+  host.Answer(kYes);
+  EXPECT_EQ(EntryTargets(&host).Make(At("eve"), "docs\\x", EntryTargets::kFile, ofArchive), 0);
   EXPECT_EQ(List("precious"), "x");
 }
 

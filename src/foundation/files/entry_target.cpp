@@ -4,7 +4,11 @@
 
 #include "foundation/files/make_and_erase.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "platform/files/entry.h"
+#include "platform/files/folders.h"
 #include "platform/files/links.h"
 #include "platform/paths.h"
 
@@ -57,6 +61,7 @@ IoError EntryTargets::Make(std::string_view folder, std::string_view name, Kind 
   if (known == folders_.end()) {
     known = folders_.find(top);
     if (known == folders_.end()) {
+      Choose(top);
       Entry entry;
       const bool isNew = Stat(top, entry) != 0;
       if (IoError error = ForceCreateDir(top)) return error;
@@ -70,7 +75,8 @@ IoError EntryTargets::Make(std::string_view folder, std::string_view name, Kind 
       known = folders_.find(path);
       if (known == folders_.end()) {
         Folder next;
-        if (IoError error = Enter(parent, std::string_view(wanted).substr(at, end - at), next)) return error;
+        if (IoError error = Enter(parent, std::string_view(wanted).substr(at, end - at), next, target.told))
+          return error;
         if (next.isNew) stood = std::min(stood, parent.path.size());
         known = folders_.emplace(std::move(path), std::move(next)).first;
       }
@@ -85,7 +91,11 @@ IoError EntryTargets::Make(std::string_view folder, std::string_view name, Kind 
   return 0;
 }
 
-IoError EntryTargets::Enter(const Folder& parent, std::string_view name, Folder& folder) {
+void EntryTargets::Choose(const std::string& folder) {
+  if (chosen_.empty() || !folder.starts_with(chosen_)) chosen_ = folder;
+}
+
+IoError EntryTargets::Enter(const Folder& parent, std::string_view name, Folder& folder, bool& told) {
   const std::string path = parent.path + std::string(name);
   Entry entry;
   IoError error = Stat(path, entry);
@@ -93,23 +103,45 @@ IoError EntryTargets::Enter(const Folder& parent, std::string_view name, Folder&
   if (isNew) error = ForceCreateDir(path);
   // The parent exists, so kNoPath means a name that the volume cannot hold: exFAT through FUSE reports it so.
   const bool badName = error == io::kBadName || error == io::kNoPath;
-  if (badName && PlainName(name) != name) return Enter(parent, PlainName(name), folder);
+  if (badName && PlainName(name) != name) return Enter(parent, PlainName(name), folder, told);
   if (error) return error;
-  if (!isNew && entry.link && !MayFollow(path, entry)) return io::kDenied;
   if (!isNew && !entry.IsFolder()) return io::kNoPath;
+  if (!isNew && entry.link && !MayFollow(path, entry, told)) return io::kDenied;
   folder = {path + '\\', isNew, parent.behindLink || (!isNew && entry.link)};
   foldersBehindLinks_ |= folder.behindLink;
   return 0;
 }
 
-// Whether a link on the way may be followed: only one of this user that existed before and still leads to the
-// same folder. A new link can redirect an old one that leads through it.
-bool EntryTargets::MayFollow(const std::string& path, const Entry& link) {
-  if (IsLinkOfAnotherUser(path)) return false;
-  const std::pair destination(link.volume, link.inode);
-  if (!linksMade_) oldLinks_[path] = destination;
-  const auto old = oldLinks_.find(path);
-  return old != oldLinks_.end() && old->second == destination;
+// Whether a link on the way may be followed: only one that existed before and still leads to the same folder.
+// A new link can redirect an old one that leads through it.
+bool EntryTargets::MayFollow(const std::string& path, Entry link, bool& told) {
+  OldLink& old = oldLinks_[path];
+  const auto isOld = [&] { return old.destination == std::pair(link.volume, link.inode); };
+  while (!linksMade_ && !isOld()) {
+    old = {{link.volume, link.inode}, IsWanted(path)};
+    (void)Stat(path, link);  // during the question it may have been changed
+  }
+  told = isOld() && !old.wanted && host_;
+  return isOld() && old.wanted;
+}
+
+bool EntryTargets::IsWanted(const std::string& link) {
+  const bool isAnothers = IsLinkOfAnotherUser(link);
+  if (!isAnothers && IsInside(link, chosen_)) return true;
+  if (!host_ || (beforeQuestion && !beforeQuestion())) return false;
+  if (isAnothers) return Warn(*host_, FormatText(text::kMadeByAnotherUser, ShortPath(link))), false;
+  host_->Beep(BeepKind::Question);
+  return host_->Box({.text = FormatText(text::kLinkLeadsOut, ShortPath(link), ShortPath(BehindLinks(link))),
+                     .buttons = BoxButtons::YesNo,
+                     .icon = BoxIcon::Question,
+                     .defaultButton = 2}) == kYes;
+}
+
+bool EntryTargets::MayEnter(std::string_view folder, const std::string& path) {
+  Choose(AddBackslash(folder));
+  const std::string itself(DelBackslash(path));
+  Entry entry;
+  return Stat(itself, entry) != 0 || !entry.link || IsWanted(itself);
 }
 
 void EntryTargets::LinkMade() {

@@ -1,18 +1,21 @@
 // Where an entry goes whose name came from outside: from an archive, a server, a plug-in, an encoded file or
 // a drop. Whatever the name says, the target lies below the folder that the user chose.
 //
-//   EntryTargets targets;  // one for the whole operation
+//   EntryTargets targets(&host);  // one for the whole operation
 //   EntryTarget target;
 //   IoError error = targets.Make(folder, CleanEntryName(stored), EntryTargets::kFile, target);
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <utility>
 
 #include "platform/files/entry.h"
+
+class OperationHost;
 
 // A name from outside (UTF-8 or host bytes) as a relative program path: without drive, root, "." and "..",
 // each part through NameFromHost. "" when nothing is left. In names from Unix "\" is an ordinary character,
@@ -25,6 +28,7 @@ struct EntryTarget {
   std::string path;
   bool inNewFolder = false;  // this operation made its folder, so a file that stands there was written by it
   bool made = false;         // the folder that was asked for did not exist before
+  bool told = false;  // io::kDenied: the user knows of the link on the way, or has declined to follow it
   std::size_t stood =
       std::string::npos;  // the length of the leading part of `path` whose folders this call has found there
 };
@@ -34,13 +38,22 @@ class EntryTargets {
  public:
   enum Kind { kFile, kFolder };
 
+  // The user is asked through `host` before anything is written behind a link that leads out of the folder
+  // that he chose: an archive may have brought it earlier. Without a host no such link is followed.
+  explicit EntryTargets(OperationHost* host = nullptr) : host_(host) {}
+
   // The target of `name` below `folder`, with all folders on its way; a kFolder is made itself, too. `name`
   // is a relative path in the program's spelling, as CleanEntryName and listings give it, but is not trusted.
   // io::kBadName: nothing is left of it. io::kDenied: the way leads through a link that may come from this
-  // operation or from another user. `target.path` is set in any case, for messages.
+  // operation or from another user, or that the user does not want to follow. `target.path` is set in any
+  // case, for messages.
   [[nodiscard]] IoError Make(std::string_view folder, std::string_view name, Kind kind, EntryTarget& target);
+  // The same question where `path`, right below `folder`, shall be the `folder` of later calls.
+  bool MayEnter(std::string_view folder, const std::string& path);
   // To be told of every symbolic link that the operation makes.
   void LinkMade();
+
+  std::function<bool()> beforeQuestion;  // false: the operation has ended, and nothing is asked
 
  private:
   struct Folder {
@@ -48,12 +61,19 @@ class EntryTargets {
     bool isNew = false;
     bool behindLink = false;
   };
-  IoError Enter(const Folder& parent, std::string_view name, Folder& folder);
-  bool MayFollow(const std::string& path, const Entry& link);
+  struct OldLink {
+    std::pair<std::uint64_t, std::uint64_t> destination;  // volume and inode
+    bool wanted = false;
+  };
+  void Choose(const std::string& folder);
+  IoError Enter(const Folder& parent, std::string_view name, Folder& folder, bool& told);
+  bool MayFollow(const std::string& path, Entry link, bool& told);
+  bool IsWanted(const std::string& link);
 
+  OperationHost* const host_;
+  std::string chosen_;  // the folder that the user chose; a walk asks for others below it
   std::unordered_map<std::string, Folder> folders_;  // by the path that was asked for
-  // The links on the way that existed before, with the volume and inode to which they led before this
-  // operation made its first link.
-  std::unordered_map<std::string, std::pair<std::uint64_t, std::uint64_t>> oldLinks_;
+  // The links on the way that existed before, as they led before this operation made its first link.
+  std::unordered_map<std::string, OldLink> oldLinks_;
   bool linksMade_ = false, foldersBehindLinks_ = false;
 };

@@ -1,5 +1,6 @@
 #include "foundation/files/entry_target.h"
 
+#include "foundation/test_support.h"
 #include "platform/files/changing.h"
 #include "platform/files/links.h"
 #include "platform/paths.h"
@@ -61,6 +62,31 @@ TEST_F(Targets, FollowsTheUsersLinksButNoneOfTheOperation) {
   ASSERT_EQ(MakeLink("../outside", At("out\\own")), 0);
   targets.LinkMade();
   EXPECT_EQ(targets.Make(At("out"), "own\\z", EntryTargets::kFile, target), io::kDenied);
+}
+
+TEST_F(Targets, AsksOnceForEachLinkThatLeadsOutOfTheFolder) {
+  MakeFolder("out\\real");
+  MakeFolder("out\\other");
+  MakeFolder("outside");
+  ASSERT_EQ(MakeLink("../outside", At("out\\a")), 0);
+  ASSERT_EQ(MakeLink("../outside", At("out\\b")), 0);
+  ASSERT_EQ(MakeLink("../other", At("out\\real\\inner")), 0);
+  ScriptedHost host;
+  EntryTargets targets(&host);
+  EntryTarget target;
+  EXPECT_EQ(targets.Make(At("out"), "real", EntryTargets::kFolder, target), 0);
+  EXPECT_EQ(targets.Make(At("out\\real"), "inner\\x", EntryTargets::kFile, target), 0);
+  host.Answer(kYes).Answer(kNo);
+  for (int file = 0; file < 2; ++file) {
+    EXPECT_EQ(targets.Make(At("out"), "a\\x", EntryTargets::kFile, target), 0);
+    EXPECT_EQ(targets.Make(At("out"), "b\\x", EntryTargets::kFile, target), io::kDenied);
+    EXPECT_TRUE(target.told);
+    targets.LinkMade();
+  }
+  host.Answer(kNo);
+  EXPECT_FALSE(targets.MayEnter(At("out"), At("out\\b\\")));
+  EXPECT_EQ(EntryTargets().Make(At("out"), "a\\x", EntryTargets::kFile, target), io::kDenied);
+  EXPECT_FALSE(target.told);
 }
 
 }  // namespace

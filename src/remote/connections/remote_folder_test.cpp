@@ -169,10 +169,12 @@ TEST_F(OnServer, ADownloadedFolderGoesThroughNoLinkOfAnotherUser) {
   std::string local = At("eve\\pub");
   RemoteFolder folder(Connect(), "/");
   const FileData pub{.Name = "pub", .Attr = attr::kFolder};
-  EXPECT_EQ(folder.Download(pub, local), kFailed);
+  host.Answer(kOk);
+  EXPECT_EQ(folder.Download(pub, local), kSkipped);
   EXPECT_FALSE(PathExists(At("precious\\a")));
 
   ASSERT_EQ(lchown(HostAt("eve\\pub").c_str(), 0, 0), 0);
+  host.Answer(kYes);
   EXPECT_EQ(folder.Download(pub, local), kDone);
   EXPECT_EQ(Contents("precious\\a"), "remote");
 }

@@ -116,6 +116,27 @@ TEST_F(Ftp, WalksEnterNoLinks) {
   EXPECT_EQ(Contents("root\\keep\\file"), "x");
 }
 
+TEST_F(Ftp, NothingGoesThroughALinkOutOfTheTargetUnasked) {
+  Make("root\\tree\\d\\file", "x");
+  MakeFolder("outside");
+  MakeFolder("to\\tree");
+  std::filesystem::create_directory_symlink("../../outside", HostAt("to\\tree\\d"));
+  TestServer server(TestServer::Kind::Ftp, At("root"));
+  const struct {
+    bool unattended;
+    int answer;
+    TransferResult result;
+  } cases[] = {{true, 0, Failed}, {false, kNo, TransferResult::LeftOut}, {false, kYes, Done}};
+  for (const auto& [unattended, answer, result] : cases) {
+    Client client(server.Settings());
+    const TransportUse use(client.ftp, client.Job(unattended));
+    if (!unattended) client.host.Answer(answer);
+    EXPECT_EQ(DownloadTree(client.ftp, "tree", At("to\\tree"), client.flags, {}), result);
+    EXPECT_EQ(client.events.log.find("Left out: /tree/d") == std::string::npos, answer == kYes);
+    EXPECT_EQ(Tree("outside").size(), answer == kYes);
+  }
+}
+
 TEST_F(Ftp, ResumesOnlyWhatIsAPartOfTheOtherFile) {
   const std::string whole = Noise(50'000);
   Make("root\\whole", whole);

@@ -128,12 +128,14 @@ CopyResult PluginDownload::Download(const std::string& path, const FileData& ent
   Follow(plugin_);
   EntryTarget target;
   const auto make = [&](const WalkStep& step, EntryTargets::Kind kind) {
-    return targets_.Make(folder, LocalName(name + std::string(step.below)), kind, target) == 0;
+    const std::string local = LocalName(name + std::string(step.below));
+    return targets_.Make(folder, local, kind, target) == 0 ? kDone : target.told ? kSkipped : kFailed;
   };
   const auto file = [&](const WalkStep& step) {
-    return !step.entry.IsDir() && make(step, EntryTargets::kFile) ? DownloadFile(step, target.path) : kFailed;
+    const CopyResult made = step.entry.IsDir() ? kFailed : make(step, EntryTargets::kFile);
+    return made == kDone ? DownloadFile(step, target.path) : made;
   };
-  const auto enter = [&](const WalkStep& step) { return DoneIf(make(step, EntryTargets::kFolder)); };
+  const auto enter = [&](const WalkStep& step) { return make(step, EntryTargets::kFolder); };
   const auto leave = [&](const WalkStep& step, CopyResult inside) {
     return Moves() ? RemoveMovedFolder(plugin_, step, inside) : inside;
   };

@@ -47,7 +47,8 @@ class PluginTransfer {
 
 class PluginDownload : PluginTransfer {
  public:
-  PluginDownload(PluginUse& plugin, Operation& operation) : PluginTransfer(operation), plugin_(plugin) {}
+  PluginDownload(PluginUse& plugin, Operation& operation)
+      : PluginTransfer(operation), plugin_(plugin), targets_(&operation.host) {}
   ~PluginDownload() { plugin_.caller.onPercent = {}; }
   // To `name`, which may hold folders, below the local `folder`.
   CopyResult Download(const std::string& path, const FileData& entry, std::string_view folder,

@@ -223,6 +223,18 @@ TEST_F(Plugins, NoWalkEntersALink) {
   EXPECT_EQ(Tree("elsewhere"), "kept");
 }
 
+TEST_F(Plugins, NothingGoesThroughALinkOutOfTheTargetUnasked) {
+  Make("far\\t\\sub\\a");
+  MakeFolder("elsewhere");
+  MakeFolder("near\\t");
+  fs::create_symlink(HostAt("elsewhere"), HostAt("near\\t\\sub"));
+  host.Answer(kNo).Answer(kYes);
+  EXPECT_EQ(Download("t"), kSkipped);
+  EXPECT_EQ(Tree("elsewhere"), "");
+  EXPECT_EQ(Download("t"), kDone);
+  EXPECT_EQ(Tree("elsewhere"), "a");
+}
+
 TEST_F(Plugins, AnswersToTheOverwriteQuestion) {
   const struct {
     int answer;
