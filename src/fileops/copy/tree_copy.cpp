@@ -12,6 +12,7 @@
 #include "fileops/copy/move_entry.h"
 #include "fileops/job/overwrite.h"
 #include "fileops/question_buttons.h"
+#include "foundation/files/entry_target.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/text/path_text.h"
@@ -255,9 +256,11 @@ CopyResult TreeCopy::MakeTarget(CopiedFolder& folder) {
     if (Stops(queue_.Finish())) return kStopped;
     Entry old;
     if (error == io::kAlreadyExists && Stat(reach, old) == 0 && old.IsFolder() &&
-        !(old.link && IsNewLink(held)))
-      return old.link && IsLinkOfAnotherUser(reach) ? AskLinkOfAnotherUser(operation_, folder.target)
-                                                    : Merge(folder, held, old);
+        !(old.link && IsNewLink(held))) {
+      if (old.link && IsLinkOfAnotherUser(reach)) return AskLinkOfAnotherUser(operation_, folder.target);
+      const bool leadsOut = old.link && !IsInside(reach, FolderOf(target_));
+      return leadsOut && !WantsToFollow(operation_.host, folder.target) ? kSkipped : Merge(folder, held, old);
+    }
     if (error == io::kBadName || error == io::kNoPath) {
       // While its parent is there, the volume cannot hold the name.
       const IoError cause = IsDirectory(FolderOf(reach)) ? io::kBadName : error;

@@ -1026,10 +1026,13 @@ TEST_F(Attack, NorOneToAFolderThatAnotherUserHasMade) {
   EXPECT_EQ(FindDestination(At("eve\\docs"), one).mask, "docs") << "proposed for a file";
   EXPECT_EQ(ChangeEntryAttributes(At("eve\\docs"), {.readOnly = AttributeChoices::Set}), io::kDenied);
 
+  // His own one may have come with an earlier copy of this folder.
   ASSERT_EQ(lchown(HostAt("eve\\docs").c_str(), 0, 0), 0);
   Begin();
+  host.Answer(kNo).Answer(kYes).Answer(kYes);
+  EXPECT_EQ(Bring("docs", "eve\\docs"), kSkipped);
+  EXPECT_EQ(List("precious"), "");
   EXPECT_EQ(Bring("docs", "eve\\docs"), kDone);
-  host.Answer(kYes);
   EXPECT_EQ(EntryTargets(&host).Make(At("eve"), "docs\\x", EntryTargets::kFile, ofArchive), 0);
   EXPECT_EQ(List("precious"), "x");
 }

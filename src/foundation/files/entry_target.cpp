@@ -50,6 +50,14 @@ std::string PlainName(std::string_view name) {
   return NameFromHost(plain);
 }
 
+bool WantsToFollow(OperationHost& host, const std::string& link) {
+  host.Beep(BeepKind::Question);
+  return host.Box({.text = FormatText(text::kLinkLeadsOut, ShortPath(link), ShortPath(BehindLinks(link))),
+                   .buttons = BoxButtons::YesNo,
+                   .icon = BoxIcon::Question,
+                   .defaultButton = 2}) == kYes;
+}
+
 IoError EntryTargets::Make(std::string_view folder, std::string_view name, Kind kind, EntryTarget& target) {
   const std::string top = AddBackslash(folder), clean = Cleaned(name, true, Respelled);
   target = {.path = top + clean};
@@ -130,11 +138,7 @@ bool EntryTargets::IsWanted(const std::string& link) {
   if (!isAnothers && IsInside(link, chosen_)) return true;
   if (!host_ || (beforeQuestion && !beforeQuestion())) return false;
   if (isAnothers) return Warn(*host_, FormatText(text::kMadeByAnotherUser, ShortPath(link))), false;
-  host_->Beep(BeepKind::Question);
-  return host_->Box({.text = FormatText(text::kLinkLeadsOut, ShortPath(link), ShortPath(BehindLinks(link))),
-                     .buttons = BoxButtons::YesNo,
-                     .icon = BoxIcon::Question,
-                     .defaultButton = 2}) == kYes;
+  return WantsToFollow(*host_, link);
 }
 
 bool EntryTargets::MayEnter(std::string_view folder, const std::string& path) {

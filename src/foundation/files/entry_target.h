@@ -33,13 +33,16 @@ struct EntryTarget {
       std::string::npos;  // the length of the leading part of `path` whose folders this call has found there
 };
 
+// Asks whether files may be written behind a link that leads out of the target folder: an archive may have
+// brought it, or a copy of somebody else's folder.
+bool WantsToFollow(OperationHost& host, const std::string& link);
+
 // The targets of one operation. Belongs to the worker's thread.
 class EntryTargets {
  public:
   enum Kind { kFile, kFolder };
 
-  // The user is asked through `host` before anything is written behind a link that leads out of the folder
-  // that he chose: an archive may have brought it earlier. Without a host no such link is followed.
+  // Without a host no link is followed that leads out of the folder that the user chose.
   explicit EntryTargets(OperationHost* host = nullptr) : host_(host) {}
 
   // The target of `name` below `folder`, with all folders on its way; a kFolder is made itself, too. `name`

@@ -4,6 +4,7 @@
 #include <QMenu>
 #include <QPainter>
 #include <QSystemTrayIcon>
+#include <utility>
 
 #include "commands/closing.h"
 #include "commands/commands.h"
@@ -114,6 +115,7 @@ void TrayIcon::CreateSwitchWindow() {
   switchWindow_->show();
   appearing_.start(kAppearMs);
   settled_.setRemainingTime(5 * kAppearMs);
+  appeared_ = false;
 }
 
 // Not at once: what has reported it is deleted then.
@@ -153,7 +155,8 @@ bool TrayIcon::eventFilter(QObject* object, QEvent* event) {
         },
         Qt::QueuedConnection);
   }
-  if (object == switchWindow_.get() && type == QEvent::WindowActivate && settled_.hasExpired()) RestoreSoon();
+  if (object == switchWindow_.get() && type == QEvent::WindowActivate)
+    if (std::exchange(appeared_, true) && settled_.hasExpired()) RestoreSoon();
   if (icon_ && type == QEvent::Show && IsQuestionOf(window_, object)) RestoreSoon();
   return false;
 }

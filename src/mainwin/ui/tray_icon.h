@@ -33,8 +33,10 @@ class TrayIcon : public QObject {
   std::unique_ptr<QMenu> menu_;
   std::unique_ptr<QSystemTrayIcon> icon_;  // null while the window is not in the tray
   std::unique_ptr<QWidget> switchWindow_;  // stands for the hidden window in the desktop's Alt+Tab list
-  QTimer appearing_;        // KWin lists a Wayland window only when it has had the keyboard once
-  QDeadlineTimer settled_;  // until then an activation is that one, which may come late
-  QTimer watch_;            // the tray may go away
-  QTimer returning_;        // X11 reports a maximised window as minimised once more when it comes back
+  // KWin lists a Wayland window only when it has had the keyboard once. This first activation may come late.
+  QTimer appearing_;
+  QDeadlineTimer settled_;
+  bool appeared_ = true;
+  QTimer watch_;      // the tray may go away
+  QTimer returning_;  // X11 reports a maximised window as minimised once more when it comes back
 };

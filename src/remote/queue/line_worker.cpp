@@ -191,6 +191,8 @@ CopyResult LineWorker::Bring(const QueueEntry& entry) {
   if (!operation_) {
     operation_.emplace(defaults_.unattended ? NobodyToAsk() : host_, progress_);
     operation_->flags = copyFlags_;
+    // What cannot be brought costs no other file.
+    if (defaults_.unattended) operation_->flags |= overwrite::kSkipExisting | overwrite::kSkipUnreadable;
   }
   const bool move = entry.kind == QueueEntry::Move;
   operation_->kind = move ? OperationKind::Move : OperationKind::Copy;
@@ -204,9 +206,8 @@ CopyResult LineWorker::Bring(const QueueEntry& entry) {
   if (!held) return Fail(LoadLangString(text::kFolderHasChanged));
   operation_->targetFolders = seen;
   const CopyResult result = BringEntry(*operation_, *held, *target).result;
-  if (!Stops(result)) return result;
-  const bool cancelled = progress_->State().cancelled || !defaults_.unattended;
-  return cancelled ? kStopped : kFailed;
+  if (result == kDone || !defaults_.unattended) return Stops(result) ? kStopped : result;
+  return progress_->State().cancelled ? kStopped : kFailed;
 }
 
 // Connects and goes to the folder that `remote` lies in, and runs `work` with the name that it has there.

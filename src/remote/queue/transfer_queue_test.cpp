@@ -180,7 +180,9 @@ TEST_F(Queue, AListGoesOnAfterFailuresAndMarksWhatWasDone) {
 TEST_F(Queue, AListThatIsLeftAloneEnds) {
   Make("srv\\tree\\old", "new");
   for (const char* name : {"srv\\old", "srv\\tree\\other", "srv\\free"}) Make(name, "new");
-  for (const char* name : {"to\\old", "to\\tree\\old", "to\\page", "to\\file", "copied"}) Make(name, "old");
+  for (const char* name : {"to\\old", "to\\tree\\old", "to\\page", "to\\file", "copied\\old"})
+    Make(name, "old");
+  Make("copied\\other", "copied");
   MakeFolder("to\\folder");
   const TestServer server(TestServer::Kind::Ftp, At("srv")), web(TestServer::Kind::Http, At("srv"));
   const std::string ftp = "ftp://user:s3cret@" + server.Host();
@@ -189,7 +191,7 @@ TEST_F(Queue, AListThatIsLeftAloneEnds) {
                                ftp + "/free -> folder",
                                ftp + "/tree/",
                                "http://" + web.Host() + "/free -> page",
-                               "copy:" + At("copied") + " -> " + At("to\\old"),
+                               "copy:" + At("copied") + " -> " + At("to"),
                                ftp + "/free"};
   std::string text;
   for (const std::string& line : lines) text += line + "\n";
@@ -200,6 +202,7 @@ TEST_F(Queue, AListThatIsLeftAloneEnds) {
                       lines[5] + "\n\nAlready there, and not replaced! (3x)\n" + shown + "/old\n" + shown +
                       "/tree/\n" + lines[4]);
   EXPECT_EQ(Contents("to\\free") + Contents("to\\folder\\free") + Contents("to\\tree\\other"), "newnewnew");
+  EXPECT_EQ(Contents("to\\other"), "copied");
   for (const char* name : {"to\\old", "to\\tree\\old", "to\\page", "to\\file"})
     EXPECT_EQ(Contents(name), "old");
   EXPECT_TRUE(Contents("list").ends_with("\nOK-" + lines[6].substr(3) + "\n"));
