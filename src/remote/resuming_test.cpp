@@ -167,6 +167,13 @@ TEST_F(Resuming, HalfAFileThatTheServerTakesForTheWholeIsNotDone) {
   EXPECT_EQ(folder.Resume(taken.listed, local), kDone);
   EXPECT_TRUE(Contents("f") == whole);
 
+  store.Link("/link", "/f");
+  local = Make("link", "old");
+  cuts = 1;
+  host.Answer(kOverwrite);
+  EXPECT_EQ(folder.Download(folder.ListWhole()->entries.at(1), local), kFailed) << "its size is unknown";
+
+  local = At("f");
   cuts = 1;
   Make("f", std::string(30'000, 'e'));
   for (const CopyResult end : {kFailed, kDone})  // after a failure the edited copy stays

@@ -110,6 +110,17 @@ TEST_F(OnServer, AFileThatIsSentToItselfKeepsItsBytes) {
   EXPECT_EQ(folder.ListWhole()->entries.size(), 2u);
 }
 
+TEST_F(OnServer, NorDoesOneThatIsFetchedFromItselfLoseThem) {
+  Make("srv\\tree\\a", "contents");
+  TProtoFtp& ftp = Connect();
+  host.AnswerAlways(kOverwrite);
+  std::string tree = At("srv\\tree"), file = At("srv\\pub\\a");
+  EXPECT_EQ(RemoteFolder(ftp, "/").Download({.Name = "tree", .Attr = attr::kFolder}, tree), kFailed);
+  RemoteFolder pub(ftp, "/pub");
+  EXPECT_EQ(pub.Download(pub.List()->entries.at(0), file), kFailed);
+  EXPECT_EQ(Contents("srv\\pub\\a") + Contents("srv\\tree\\a"), "remotecontents");
+}
+
 TEST_F(OnServer, AFurtherAttemptThatSucceedsLeavesNoBackup) {
   bool cut = true;
   const ScriptedFtp shaky([&](ScriptedFtp::Turn& turn) {

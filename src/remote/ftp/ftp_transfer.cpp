@@ -406,9 +406,13 @@ TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view loc
   bool done = transfer.Receive(
       start, size, exact, [&](std::string_view bytes) { return (fault = file.Write(bytes)) == Fault::None; });
   transfer.Abort();
-  // Where something on the way has cut the connection, it has ended like that of a whole file.
-  if (const std::uint64_t whole = start + transfer.Moved(); done && exact && CountsBytes() && whole < size)
-    done = !announced && SizeOf(remote).value_or(whole) <= whole;
+  // Where something on the way has cut the connection, it has ended like that of a whole file. Of links the
+  // size is unknown.
+  const std::uint64_t whole = start + transfer.Moved();
+  const bool doubtful = size ? exact && whole < size : mode == TransferMode::Binary;
+  if (done && doubtful && CountsBytes()) done = !announced && SizeOf(remote).value_or(whole) <= whole;
+  // Where the server's disk is this one, it has sent the new, empty file that waits here for the contents.
+  if (whole == 0 && listedSize > 0) done = false;
   if (done) fault = file.Close();
   if (fault != Fault::None)
     message = fault == Fault::Different ? text::kSourceAndTargetDiffer : text::kErrorWritingDiskFull;
