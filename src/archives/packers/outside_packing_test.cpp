@@ -189,6 +189,17 @@ TEST_F(OutsidePacking, FoldersMayBeClosedOrLieOnOtherVolumes) {
             "out: closed v  out/v: a b 500");
 }
 
+TEST_F(OutsidePacking, NobodyCanSwapTheFolderInWhichAProgramUnpacks) {
+  Set("UnZIP", HostAt("unzip"));
+  Set("InternalUnzip", "0");
+  Make("unzip", "#!/bin/sh\nls -A " + HostAt("out") + " > " + HostAt("seen") + "\n/usr/bin/unzip \"$@\"\n");
+  Make("from\\f", "new");
+  Shell("chmod +x unzip; cd from; zip -q ../x.zip f; mkdir -m 777 ../out");
+  EXPECT_EQ(UnpackArchive({.archive = At("x.zip"), .target = At("out") + "\\"}, Begin()).outcome,
+            UnpackResult::Done);
+  EXPECT_EQ(Contents("seen") + Contents("out\\f"), "new");
+}
+
 TEST_F(OutsidePacking, NoRunWritesThroughALinkOfAnother) {
   Set("InternalUnzip", "0");
   Make("from\\l\\f", "hostile");

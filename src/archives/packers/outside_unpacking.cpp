@@ -163,11 +163,19 @@ PackError PlaceAll(const std::string& from, const PackerTask& run, Operation& op
   return first;
 }
 
+// Without a sticky bit, they could put a link in the place of a folder there.
+bool OthersMayRenameIn(std::string_view folder) {
+  constexpr std::uint32_t kOthersMayWrite = 022, kSticky = 01000;
+  Entry entry;
+  return Stat(folder, entry) == 0 && (entry.mode & kOthersMayWrite) && !(entry.mode & kSticky);
+}
+
 // In an empty folder: in the target the program would replace whatever has come there meanwhile.
 PackError UnpackBeside(int type, const PackerTask& run, Operation& operation, EntryTargets& targets) {
   PackerTask task = run;
-  task.folder = HiddenNameBeside(AddBackslash(run.folder) + "x");
-  if (MakeDir(task.folder, 0700)) return TellNotWritten(operation.host, run.folder);
+  const WorkFolder own = OthersMayRenameIn(run.folder) ? WorkFolder::Create() : WorkFolder();
+  task.folder = own.Path().empty() ? HiddenNameBeside(AddBackslash(run.folder) + "x") : own.Path();
+  if (own.Path().empty() && MakeDir(task.folder, 0700)) return TellNotWritten(operation.host, run.folder);
   PackError error = RunPacker(type, PackerProgramFor(type, run.verb), task, operation);
   if (!error) {
     error = PlaceAll(task.folder, run, operation, targets);
@@ -176,7 +184,7 @@ PackError UnpackBeside(int type, const PackerTask& run, Operation& operation, En
     (void)PlaceAll(task.folder, run, operation, targets);
     operation.flags = flags;
   }
-  WipeFolder(task.folder);
+  if (own.Path().empty()) WipeFolder(task.folder);
   return error;
 }
 
