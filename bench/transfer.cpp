@@ -89,9 +89,8 @@ bool Get(const Url& address, const std::string& target) {
   return OnServer(address, [&](TBrennFtp& ftp) {
     TransferFlags flags;
     const std::string path = ftp.RemotePathOf(address.Path());
-    return (ftp.SetDirectory(path) ? DownloadTree(ftp, path, target, flags, {.preserveDates = true})
-                                   : ftp.GetFile(path, target, kUnknownSize, TransferMode::Binary, false)) ==
-           TransferResult::Done;
+    return DownloadTree(ftp, path, target, flags, {.preserveDates = true}) == TransferResult::Done ||
+           ftp.GetFile(path, target, kUnknownSize, TransferMode::Binary, false) == TransferResult::Done;
   });
 }
 

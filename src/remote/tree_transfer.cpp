@@ -169,7 +169,7 @@ class TreeDownload {
     const bool made =
         !known_.Swapped(folder) && targets_.Make(folder, name, EntryTargets::kFolder, target) == 0;
     if (made) Level(target);
-    cursor_.Leave();
+    cursor_.LeaveLater();
     (void)cursor_.IsBackAfterCut(here);
     if (!made) cursor_.PassOver(name, target.told);
   }
@@ -665,11 +665,13 @@ bool TreeCursor::MayStayIn(const std::string& directory, Into into) const {
 bool TreeCursor::Enter(std::string_view name, Into into) {
   if (Ended() || name.empty() || (into != Into::Selected && (!IsOneName(name) || IsDotDir(name))))
     return false;
-  std::string here = transport_.GetDirectory();
+  std::string here = goesTo_.empty() ? transport_.GetDirectory() : goesTo_;
   lost_ = here.empty() || above_.size() == kDeepest;
-  if (lost_ || !(IsOneName(name) ? transport_.EnterDirectory(name) : transport_.SetDirectory(name)))
+  const std::string path = PathOf(name);
+  if (lost_ || !(IsOneName(path) ? transport_.EnterDirectory(path) : transport_.SetDirectory(path)))
     return false;
   above_.push_back(std::move(here));
+  goesTo_.clear();
   if (MayStayIn(transport_.GetDirectory(), into)) return true;
   Leave();
   return false;
@@ -685,10 +687,21 @@ bool TreeCursor::EnterOrMake(std::string_view name, bool makeFirst, Into into) {
 void TreeCursor::Leave() {
   const std::string back = std::move(above_.back());
   above_.pop_back();
+  goesTo_.clear();
   if (Ended()) return;
   if (!StartsWithSlash(back)) transport_.DirectoryUp();
   lost_ = !transport_.Connected() || !transport_.BeInDirectory(back) ||
           !SameRemotePath(transport_.GetDirectory(), back);
+}
+
+void TreeCursor::LeaveLater() {
+  if (!StartsWithSlash(above_.back())) return Leave();
+  goesTo_ = std::move(above_.back());
+  above_.pop_back();
+}
+
+std::string TreeCursor::PathOf(std::string_view name) const {
+  return (goesTo_.empty() ? "" : AddSlash(goesTo_)) + std::string(name);
 }
 
 bool TreeCursor::IsBackAfterCut(const std::string& directory) {
@@ -716,7 +729,7 @@ void TreeCursor::CheckWhole(const Listing& listing) {
 
 void TreeCursor::ReportLeftOut(std::string_view name) const {
   if (transport_.Cancelled()) return;
-  const std::string path = IsAbsolutePath(name) ? std::string(name) : transport_.RemotePathOf(name);
+  const std::string path = IsAbsolutePath(name) ? std::string(name) : transport_.RemotePathOf(PathOf(name));
   transport_.ReportStatus("Left out: " + DisplayName(path), StatusKind::Error);
 }
 

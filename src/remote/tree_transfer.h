@@ -123,6 +123,9 @@ class TreeCursor {
   bool EnterOrMake(std::string_view name, bool makeFirst, Into into = Into::Listed);
   bool HasMadeFolder() const { return hasMadeFolder_; }  // the last EnterOrMake
   void Leave();
+  // The same, but the connection stays where it is and goes straight to the next directory that is entered.
+  // For walks that have nothing else to do in the one above.
+  void LeaveLater();
   // After a step in that directory: whether it was lost with the connection, and a new one stands there.
   // Where none comes about, it tries no more.
   bool IsBackAfterCut(const std::string& directory);
@@ -138,8 +141,10 @@ class TreeCursor {
 
  private:
   bool MayStayIn(const std::string& directory, Into into) const;
+  std::string PathOf(std::string_view name) const;  // for a command, from where the connection stands
   TProtoFtp& transport_;
   std::vector<std::string> above_;
+  std::string goesTo_;  // after LeaveLater: where the walk is
   bool lost_ = false, gone_ = false, failed_ = false, leftOut_ = false, hasMadeFolder_ = false;
 };
 

@@ -412,7 +412,7 @@ TEST_F(OnStore, APassivePortThatCannotBeReachedCostsOnlyItsTransfer) {
   ASSERT_TRUE(folder.List());
   std::string name = "up";
   store.before = [this](ScriptedFtp::Turn& turn) {
-    if (store.Count("TYPE I") != 1 || store.Count("USER") > 1) return false;
+    if (store.Count("MDTM") != 1 || store.Count("USER") > 1) return false;  // the last look before the upload
     if (turn.Is("PASV")) turn.control.Say("227 (127,0,0,1,0,1)");
     return turn.Is("PASV") || turn.Is("STOR");
   };
@@ -429,7 +429,7 @@ TEST_F(OnStore, APassivePortThatCannotBeReachedCostsNoFileThatIsThere) {
   ASSERT_TRUE(folder.List());
   std::string name = "up";
   store.before = [this](ScriptedFtp::Turn& turn) {
-    if (!turn.Is("PASV") || store.Count("TYPE I") == 0) return false;
+    if (!turn.Is("PASV") || store.Count("MDTM") < 2) return false;
     turn.control.Say("227 (127,0,0,1,0,1)");
     return true;
   };
@@ -439,6 +439,24 @@ TEST_F(OnStore, APassivePortThatCannotBeReachedCostsNoFileThatIsThere) {
   store.before = {};
   EXPECT_EQ(folder.Upload(At("up"), name), kDone);
   EXPECT_EQ(store.Contents("/up"), "mine");
+}
+
+// Over a long distance each command costs its time, but for those between PASV and the transfer: the data
+// connection comes about meanwhile.
+TEST_F(OnStore, ATreeComesDownWithFewCommands) {
+  for (const char* file : {"/t/a/1", "/t/a/2", "/t/a/deep/3", "/t/b/4"}) store.Write(file, "x");
+  RemoteFolder root(Connect(), "/");
+  ASSERT_TRUE(root.ListWhole());
+  std::string commands, local = At("t");
+  store.before = [&](ScriptedFtp::Turn& turn) { return commands += turn.command + ", ", false; };
+  EXPECT_EQ(root.Download(Folder("t"), local), kDone);
+  store.before = {};
+  EXPECT_EQ(commands,
+            "CWD t, PWD, PASV, LIST -la, STAT -la, "
+            "CWD a, PWD, PASV, LIST -la, STAT -la, PASV, TYPE I, RETR 1, PASV, RETR 2, "
+            "CWD deep, PWD, PASV, TYPE A, LIST -la, STAT -la, PASV, TYPE I, RETR 3, "
+            "CWD /t/b, PWD, PASV, TYPE A, LIST -la, STAT -la, PASV, TYPE I, RETR 4, "
+            "CWD /, PWD, ");
 }
 
 TEST_F(OnStore, AnEditedCopySeesAChangeOfTheSameMinuteAndSize) {

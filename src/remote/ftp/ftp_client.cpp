@@ -17,7 +17,6 @@ namespace remote {
 namespace {
 
 constexpr int kLongestIdleMs = 3'600'000;
-constexpr std::size_t kManyEntries = 2000;
 constexpr std::string_view kHarmlessCommands[] = {"PWD", "CWD .", "SYST", "FEAT", "NOOP"};
 
 }  // namespace
@@ -244,11 +243,12 @@ Listing TBrennFtp::FreshListing() {
 }
 
 // STAT lists on the control connection, which ends in the midst of a reply only where it is lost. None: this
-// server does not list so.
-std::vector<ListEntry> TBrennFtp::EntriesByStatus() {
+// server does not list so, or the directory has too many entries: proftpd takes minutes over 100,000.
+std::vector<ListEntry> TBrennFtp::EntriesByStatus(std::size_t expected) {
   constexpr std::string_view kCommands[] = {"STAT -la", "STAT ."};
+  constexpr std::size_t kMost = 2000;
   std::vector<ListEntry> entries;
-  if (session_.serverType != ServerType::Unix) return entries;
+  if (session_.serverType != ServerType::Unix || expected >= kMost) return entries;
   for (std::size_t i = session_.statusCommand; i < std::size(kCommands); ++i) {
     std::string lines;
     const Reply reply = control_.Exchange(kCommands[i], lines);
@@ -268,25 +268,26 @@ std::vector<ListEntry> TBrennFtp::EntriesByStatus() {
   return entries;
 }
 
-// STAT needs one round trip, LIST some five. But proftpd takes minutes over a STAT of 100,000 entries.
-std::vector<ListEntry> TBrennFtp::LookOnceMore(std::size_t entries) {
-  return entries < kManyEntries ? EntriesByStatus() : FreshListing().entries;
+// STAT needs one round trip, LIST three.
+std::vector<ListEntry> TBrennFtp::LookOnceMore(std::size_t expected) {
+  std::vector<ListEntry> entries = EntriesByStatus(expected);
+  return entries.empty() ? FreshListing().entries : entries;
 }
 
 // Where the server's administrator has limited listings, LIST and STAT end early without a word, and only
 // MLSD names all. That comes on a data connection, so it may have been cut like the first listing: STAT is
 // asked, too.
-std::vector<std::string> TBrennFtp::NamesToldOtherwise(std::size_t entries) {
+std::vector<std::string> TBrennFtp::NamesToldOtherwise(std::size_t expected) {
   constexpr std::size_t kLeastLimit = 10;  // nobody limits listings to fewer entries
   std::vector<std::string> names;
   const auto add = [&names](std::vector<ListEntry> told) {
     for (ListEntry& entry : told) names.push_back(std::move(entry.name));
   };
-  if (entries < kManyEntries) add(EntriesByStatus());
+  add(EntriesByStatus(expected));
   if (!names.empty() && names.size() < kLeastLimit) return names;
   const std::vector<std::string> all = NamesByFacts();
   names.insert(names.end(), all.begin(), all.end());
-  if (names.empty() && entries >= kManyEntries) add(FreshListing().entries);
+  if (names.empty() && expected > 0) add(FreshListing().entries);
   return names;
 }
 

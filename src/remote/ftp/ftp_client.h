@@ -78,11 +78,12 @@ class TBrennFtp : public TProtoFtp {
   IoError List(std::string_view command, const std::function<bool(std::string_view bytes)>& take);
   Listing ListAnew(bool withDotNames);
   bool RefusesDirectory();  // asks about one that lists as empty
-  std::vector<ListEntry> EntriesByStatus();
-  std::vector<ListEntry> LookOnceMore(std::size_t entries);  // at the current directory, of about so many
-  std::vector<std::string> NamesByFacts();                   // none: the server does not name MLSD
-  std::vector<std::string> NamesToldOtherwise(std::size_t entries);  // than by LIST
-  std::string FactsOf(std::string_view name);                        // its line of MLST
+  // Further looks at the current directory, where about so many entries are `expected`.
+  std::vector<ListEntry> EntriesByStatus(std::size_t expected);
+  std::vector<ListEntry> LookOnceMore(std::size_t expected);
+  std::vector<std::string> NamesToldOtherwise(std::size_t expected);  // than by LIST
+  std::vector<std::string> NamesByFacts();                            // none: the server does not name MLSD
+  std::string FactsOf(std::string_view name);                         // its line of MLST
   bool SetTransferType(TransferMode mode);
   bool ChangeDirectory(std::string_view bytes);
   Reply ExchangeRaw(std::string_view line);

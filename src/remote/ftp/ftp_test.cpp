@@ -591,7 +591,7 @@ TEST_F(Ftp, KeepAliveEndsAfterAnIdleHour) {
 }
 
 TEST_F(Ftp, TheTargetOfADownloadIsAskedAbout) {
-  ScriptedFtp server;
+  ScriptedFtp server([](Turn& turn) { return turn.Is("RETR") && Say(turn, "550 no"); });
   Client client(server.Settings());
   std::string local = MakeFolder("folder");
   client.flags = {.resumeAll = true};

@@ -51,15 +51,8 @@ class FtpTransfer {
         stop_(ftp.Job().progress.StopToken()) {}
   ~FtpTransfer() { Abort(); }
 
-  bool Open() {
-    if (!ftp_.SetTransferType(mode_)) return false;
-    if (session_.passive && OpenPassive()) return true;
-    if (ftp_.Cancelled() || !control_.IsOpen()) return false;
-    // Whether the server can call is seen only after the command.
-    if (replaces_ && session_.pasvWorked && !session_.portWorked) return false;
-    session_.passive &= session_.pasvWorked;
-    return OpenActive();
-  }
+  // The server takes the type while the data connection comes about, so that costs no time of its own.
+  bool Open() { return OpenEitherWay() && ftp_.SetTransferType(mode_); }
 
   // Returns the first reply.
   Reply Begin(const std::string& command) {
@@ -128,6 +121,15 @@ class FtpTransfer {
     Say(LoadLangString(static_cast<int>(direction)));
     if (size) ftp_.Job().events.Percent(0);
     return {ftp_.Job(), direction, start, size, [this](const std::string& line) { Say(line); }};
+  }
+
+  bool OpenEitherWay() {
+    if (session_.passive && OpenPassive()) return true;
+    if (ftp_.Cancelled() || !control_.IsOpen()) return false;
+    // Whether the server can call is seen only after the command.
+    if (replaces_ && session_.pasvWorked && !session_.portWorked) return false;
+    session_.passive &= session_.pasvWorked;
+    return OpenActive();
   }
 
   // What works once is the way for all that follows, also for a second connection.

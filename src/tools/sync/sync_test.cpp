@@ -688,13 +688,17 @@ TEST_F(Synchronizing, WhatACutListingLacksIsNotDeleted) {
 
   store.manners.listsByStatus = false;
   store.manners.cutsListing = kLines;
+  EXPECT_EQ(Compare().find(" dX"), std::string::npos) << "a second LIST tells of d";
+
+  store.manners.cutsListing = kLines;
+  store.manners.cutsEachListing = true;
   EXPECT_NE(Compare().find(" dX"), std::string::npos);
+  store.manners.cutsListing.reset();
   host.Answer(buttons::SkipCancel::kSkip);
   EXPECT_TRUE(Run());
   for (const char* name : {"b", "d", "old", "sub\\old"})
     EXPECT_TRUE(PathExists(At("r\\" + std::string(name))));
   store.manners.cutsListing = kLines;
-  store.manners.cutsEachListing = true;
   Compare();  // only the files themselves tell now
   host.Answer(buttons::SkipCancel::kSkip);
   EXPECT_TRUE(Run());
