@@ -279,10 +279,11 @@ class FtpStore::Session {
     if (verb == "SIZE")
       return node && !isFolder ? "213 " + std::to_string(node->contents.size()) : kNothingThere;
     if (verb == "MDTM") return node && !isFolder ? TimeText(node->time, "213 %Y%m%d%H%M%S") : kNothingThere;
-    if (verb == "MLST" && itself.node)  // as proftpd does it: a link keeps its own permissions
-      return "250-Facts\r\n modify=20200101000000;perm=" +
-             std::string(itself.node->isFolder ? "flcdmpe" : "adfrw") +
-             ";type=" + (isFolder ? "dir" : "file") + "; " + argument + "\r\n250 End";
+    if (verb == "MLST")  // as proftpd does it: a link keeps its own permissions
+      return !itself.node ? kNothingThere
+                          : "250-Facts\r\n modify=20200101000000;perm=" +
+                                std::string(itself.node->isFolder ? "flcdmpe" : "adfrw") +
+                                ";type=" + (isFolder ? "dir" : "file") + "; " + argument + "\r\n250 End";
     if (verb == "FEAT" && store_.manners.namesMlsd) return "211-Features:\r\n MLST type*;\r\n211 End";
     if (verb == "REST") {
       rest_ = std::strtoull(argument.c_str(), nullptr, 10);

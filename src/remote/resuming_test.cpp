@@ -200,7 +200,7 @@ TEST_F(Resuming, AHalfFileOfATreeIsNotDone) {
     store.Remove("/up");
     std::string name = "up";
     EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("up"), name), kFailed);
-    EXPECT_EQ(store.Count("SIZE"), listsByStatus ? 0 : 6);
+    EXPECT_EQ(store.Count("SIZE"), 0) << "one look tells of all";
     EXPECT_EQ(store.Contents("/up/f"), "whole");
   }
 }

@@ -160,6 +160,10 @@ std::string TBrennFtp::FactsOf(std::string_view name) {
   return facts;
 }
 
+bool TBrennFtp::MayExist(std::string_view name) {
+  return !FactsOf(name).empty() || !session_.tellsFacts;
+}
+
 bool TBrennFtp::IsLink(std::string_view name) {
   return FactsTellOfLink(FactsOf(name));
 }
@@ -216,7 +220,7 @@ Listing TBrennFtp::FreshListing() {
     Listing all = ListAnew(true);
     // Some servers take "-la" for a name where there is one, and list that file or folder.
     if (all.end == kListingComplete && !all.showsItself && !all.entries.empty() &&
-        session_.listsItself != false) {
+        session_.listsItself != false && MayExist("-la")) {
       Listing plain = ListAnew(false);
       const auto holdsName = [](const Listing& listing) {
         return std::ranges::find(listing.entries, "-la", &ListEntry::name) != listing.entries.end();

@@ -83,7 +83,8 @@ class TBrennFtp : public TProtoFtp {
   std::vector<ListEntry> LookOnceMore(std::size_t expected);
   std::vector<std::string> NamesToldOtherwise(std::size_t expected);  // than by LIST
   std::vector<std::string> NamesByFacts();                            // none: the server does not name MLSD
-  std::string FactsOf(std::string_view name);                         // its line of MLST
+  bool MayExist(std::string_view name);
+  std::string FactsOf(std::string_view name);  // its line of MLST
   bool SetTransferType(TransferMode mode);
   bool ChangeDirectory(std::string_view bytes);
   Reply ExchangeRaw(std::string_view line);
