@@ -55,7 +55,6 @@ class NameList {
   // A line of the listing that was not understood. Every name made of its words counts as one that exists.
   void InsertUnread(std::string_view line);
   std::int64_t readInMs = 0;
-  bool isOurs = false;  // the directory is new, and a name that is not listed is free
   bool IsOld() const { return outdated_ || NowMs() - sinceMs_ > ListingHoldsMs(readInMs); }
   void Outdate() { outdated_ = true; }  // a question has been open meanwhile
 

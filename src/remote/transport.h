@@ -41,9 +41,10 @@ enum class TransferResult {
   Incomplete = 3,     // the connection ended before all had come: a resume may bring the rest
   RefusedForNow = 4,  // the server's reply began with 4: a later try may succeed
   Failed = 5,
-  Aborted = 6,   // cancelled, or ended by an answer
-  NoResume = 7,  // the server cannot begin there, or what it has is no beginning of the file
-  LeftOut = 8,   // a tree has arrived but for what the user has agreed to leave out
+  Aborted = 6,    // cancelled, or ended by an answer
+  NoResume = 7,   // the server cannot begin there, or what it has is no beginning of the file
+  LeftOut = 8,    // a tree has arrived but for what the user has agreed to leave out
+  NameTaken = 9,  // nothing was sent: another file has come to a name that was free
 };
 enum class TransferMode : char {
   Binary = 'I',
@@ -132,7 +133,7 @@ class TProtoFtp {
   virtual bool SendCommand(std::string_view line) = 0;  // as typed
   virtual bool ChangeMode(std::string_view name, int mode);
   // Asks nothing: see CheckDownloadTarget. A file that is replaced stays as a backup until the new one is
-  // complete. A size of 0 counts as unknown, but for a whole upload: then there is nothing to lose.
+  // complete. A size of 0 counts as unknown, but for a whole upload: then the name was free.
   virtual TransferResult GetFile(std::string_view remote, std::string_view local, std::uint64_t remoteSize,
                                  TransferMode mode, bool resume) = 0;
   virtual TransferResult PutFile(std::string_view local, std::string_view remote, TransferMode mode,

@@ -103,15 +103,16 @@ Choice AskAboutLocal(TProtoFtp& transport, RequestKind kind, bool anyway, Transf
   return choice;
 }
 
-// A name that cannot be checked counts as one that exists.
+// A name that cannot be checked counts as one that exists. Before a file is sent to a free one, PutFile looks
+// once more.
 NameList::Match FindTarget(TProtoFtp& transport, NameList& names, std::string_view name) {
   if (name.find('/') != name.npos) return NameList::Match::Exact;
   if (names.IsOld()) {
-    std::optional<NameList> now = ListFtpDirNames(transport, names.isOurs);
+    std::optional<NameList> now = ListFtpDirNames(transport);
     if (!now) return NameList::Match::Exact;
     names = std::move(*now);
   }
-  return FindOrAsk(transport, names, name);
+  return names.Find(name);
 }
 
 // A name that is a path would take a command out of the directory that was listed.
@@ -298,7 +299,7 @@ class TreeUpload {
       if (entered) names.Insert(name);
     }
     const std::string path = transport_.GetDirectory();
-    const auto list = [&] { return ListFtpDirNames(transport_, cursor_.HasMadeFolder()); };
+    const auto list = [&] { return ListFtpDirNames(transport_); };
     auto names = entered || levels_.empty() ? list() : std::nullopt;
     if (cursor_.IsBackAfterCut(path)) names = list();
     if (!names && !cursor_.Ended()) cursor_.PassOver(step.path);  // else its files are counted
@@ -333,8 +334,15 @@ class TreeUpload {
     const UploadNote note(transport_, transport_.RemotePathOf(name), step.entry);
     const auto send = [&] { return SendFile(transport_, step.path, name, options_.mode, names); };
     TransferResult result = send();
-    for (int attempt = 1; cursor_.IsBackAfterCut(levels_.back().path) && attempt < kAttempts; ++attempt)
+    if (result == TransferResult::NameTaken) {
+      written_.Remove(transport_.RemotePathOf(name));
+      names.Insert(name);
+      return Send(step);  // which asks
+    }
+    for (int attempt = 1; cursor_.IsBackAfterCut(levels_.back().path) && attempt < kAttempts; ++attempt) {
+      names.Insert(name);  // there may be a part
       result = send();
+    }
     if (result == TransferResult::Done) {
       const bool binary = transport_.TransferTypeFor(options_.mode, name) == TransferMode::Binary;
       if (binary && step.entry.size <= TProtoFtp::kSmallUpload)
@@ -535,19 +543,17 @@ void AddNames(const Listing& listing, NameList& names) {
   names.readInMs = std::max(names.readInMs, listing.readInMs);
 }
 
-std::optional<NameList> ListFtpDirNames(TProtoFtp& transport, bool isOurs) {
+std::optional<NameList> ListFtpDirNames(TProtoFtp& transport) {
   const Listing listing = transport.FreshListing();
   if (listing.end == kListingBrokenOff) return std::nullopt;
   NameList names;
   AddNames(listing, names);
-  names.isOurs = isOurs && listing.IsWhole();
   return names;
 }
 
 NameList::Match FindOrAsk(TProtoFtp& transport, NameList& names, std::string_view name) {
   const NameList::Match match = names.Find(name);
-  if (match != NameList::Match::None || names.isOurs || transport.LastWritten(name).value_or("").empty())
-    return match;
+  if (match != NameList::Match::None || transport.LastWritten(name).value_or("").empty()) return match;
   names = ListFtpDirNames(transport).value_or(NameList());
   if (names.Find(name) == NameList::Match::None) names.Insert(name);
   return names.Find(name);
@@ -678,9 +684,8 @@ bool TreeCursor::Enter(std::string_view name, Into into) {
 }
 
 bool TreeCursor::EnterOrMake(std::string_view name, bool makeFirst, Into into) {
-  hasMadeFolder_ = false;
   if (!makeFirst && Enter(name, into)) return true;
-  hasMadeFolder_ = !Ended() && transport_.MakeDirectory(name);
+  if (!Ended()) transport_.MakeDirectory(name);
   return Enter(name, into);
 }
 

@@ -43,9 +43,8 @@ std::optional<std::string> LocalTargetOf(std::string_view folder, std::string_vi
 void SetListedDate(std::string_view local, DosTime listed, bool part = false);  // nothing for "no date"
 
 void AddNames(const Listing& listing, NameList& names);
-// The names in the current directory. A refused listing is an empty one; nothing when it broke off. `isOurs`:
-// this operation has made the directory.
-std::optional<NameList> ListFtpDirNames(TProtoFtp& transport, bool isOurs = false);
+// The names in the current directory. A refused listing is an empty one; nothing when it broke off.
+std::optional<NameList> ListFtpDirNames(TProtoFtp& transport);
 // Looks in `names`, those of the current directory, and asks the server about a name that it lacks: a file
 // may have come since, and some servers do not list all.
 NameList::Match FindOrAsk(TProtoFtp& transport, NameList& names, std::string_view name);
@@ -121,7 +120,6 @@ class TreeCursor {
   // False: the connection stands where it stood, or Ended() tells that nobody knows where.
   bool Enter(std::string_view name, Into into = Into::Listed);
   bool EnterOrMake(std::string_view name, bool makeFirst, Into into = Into::Listed);
-  bool HasMadeFolder() const { return hasMadeFolder_; }  // the last EnterOrMake
   void Leave();
   // The same, but the connection stays where it is and goes straight to the next directory that is entered.
   // For walks that have nothing else to do in the one above.
@@ -145,7 +143,7 @@ class TreeCursor {
   TProtoFtp& transport_;
   std::vector<std::string> above_;
   std::string goesTo_;  // after LeaveLater: where the walk is
-  bool lost_ = false, gone_ = false, failed_ = false, leftOut_ = false, hasMadeFolder_ = false;
+  bool lost_ = false, gone_ = false, failed_ = false, leftOut_ = false;
 };
 
 }  // namespace remote

@@ -408,6 +408,7 @@ CopyResult RemoteFolder::UploadFile(const std::string& local, const Entry& entry
     if (!Sleep(kBetweenAttempts, transport_.Job().progress.StopToken())) break;
   }
   if (target.names.Find(bare) != NameList::Match::Exact) target.names.Insert(bare);  // a part of it, at least
+  if (result == TransferResult::NameTaken) return UploadFile(local, entry, name);
   written_.Insert(AddSlash(target.path) + bare);
   Changed(target.path, bare);
   // What is there has shown itself to be no beginning of this file, so the question is another one now.

@@ -353,17 +353,19 @@ TEST_F(OnStore, DeletingGoesThroughNoLinkThatLooksLikeAFolder) {
   EXPECT_EQ(store.Names("/other"), Names{"precious"});
 }
 
-TEST_F(OnStore, AnUploadIntoItsOwnNewFolderAsksAboutNoName) {
-  for (const char* name : {"up\\a", "up\\b", "up\\sub\\a"}) Make(name);
+TEST_F(OnStore, AnUploadAsksAboutWhatOthersPutIntoItsNewFolder) {
+  for (const char* name : {"up\\a", "up\\b", "up\\c", "up\\sub\\a"}) Make(name);
   RemoteFolder root(Connect(), "/");
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    if (turn.Is("STOR a") && !store.Exists("/up/c")) store.Write("/up/c", "theirs");
+    return false;
+  };
   std::string name = "up";
-  EXPECT_EQ(root.Upload(At("up"), name), kDone);
-  EXPECT_EQ(store.Count("MDTM"), 0);
-  store.Write("/up/c", "theirs");
-  Make("up\\c");
   host.Answer(kFirstAnswer + 4);  // skip all
   EXPECT_EQ(root.Upload(At("up"), name), kDone);
   EXPECT_EQ(store.Contents("/up/c"), "theirs");
+  EXPECT_EQ(store.Names("/up"), (std::vector<std::string>{"a", "b", "c", "sub"}));
+  store.before = {};
 }
 
 TEST_F(OnStore, AQuoteInAFoldersNameLeadsToNoOtherFolder) {
@@ -412,7 +414,8 @@ TEST_F(OnStore, APassivePortThatCannotBeReachedCostsOnlyItsTransfer) {
   ASSERT_TRUE(folder.List());
   std::string name = "up";
   store.before = [this](ScriptedFtp::Turn& turn) {
-    if (store.Count("MDTM") != 1 || store.Count("USER") > 1) return false;  // the last look before the upload
+    if (store.Count("MDTM") == 0 || store.Count("USER") > 1)
+      return false;  // until it looks before the upload
     if (turn.Is("PASV")) turn.control.Say("227 (127,0,0,1,0,1)");
     return turn.Is("PASV") || turn.Is("STOR");
   };

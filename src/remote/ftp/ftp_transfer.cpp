@@ -487,6 +487,8 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   FtpTransfer transfer(*this, mode,
                        replaces ? FtpTransfer::Content::Replacement : FtpTransfer::Content::File);
   if (!transfer.Open()) return Failure();
+  // While the data connection comes about, this look costs no time.
+  if (!resume && !replaces && !LastWritten(remote).value_or("").empty()) return TransferResult::NameTaken;
   ReportFileTransfer(local, remote);
   if (!transfer.Begin((resume ? "APPE " : "STOR ") + Argument(remote)).Preliminary()) return Failure();
   const std::int64_t since = NowMs();
