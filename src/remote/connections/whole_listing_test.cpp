@@ -120,8 +120,10 @@ TEST_F(OnStore, WhatATreeLeavesOutIsToldByName) {
   store.Write("/t/shut/a", "a");
   store.Write("/t/back\\slash", "x");
   store.MakeFolder("/t/shut", false);
+  store.Write("/two/first/a", "a");
+  store.MakeFolder("/two/second");
   store.before = [](ScriptedFtp::Turn& turn) {
-    if (!turn.Is("RETR back")) return false;
+    if (!turn.Is("RETR back") && !turn.Is("CWD /two/second")) return false;
     turn.control.Say("553 Prohibited file name");  // as pure-ftpd does it
     return true;
   };
@@ -138,6 +140,7 @@ TEST_F(OnStore, WhatATreeLeavesOutIsToldByName) {
     CopyResult end;
     const char* told;
   } cases[] = {{"t", kFailed, "Left out, 2 in all:\r\n/t/back\\slash\r\n/t/shut"},
+               {"two", kFailed, "Left out, 1 in all:\r\n/two/second"},
                {"links", kDone, "Left out, 2 in all:\r\n/links/known\r\n/links/new"}};
   for (const auto& c : cases) {
     std::string local = At(c.folder);
