@@ -318,8 +318,10 @@ bool HoldsDocumentSafely(std::string_view text) {
 // script again, as what `eval` takes surely is.
 void TakeDocumentOutOfScript(Strings& words) {
   const auto script = ScriptAmong(words);
-  if (script == words.end() || script->find(kDocument) == script->npos) return;
-  if (script->find("eval") != script->npos) return;
+  if (script == words.end()) return;
+  const bool holdsIt = script->find(kDocument) != script->npos;
+  if (script->find("eval") != script->npos && !holdsIt) *script += kDocument;  // so that it is refused
+  if (!holdsIt || script->find("eval") != script->npos) return;
   const std::ptrdiff_t following = words.end() - script - 1;  // the first of them is $0
   const std::string parameter = "${" + std::to_string(std::max<std::ptrdiff_t>(following, 1)) + "}";
   std::string text, quoted;

@@ -131,9 +131,9 @@ TEST_F(ProgramsTest, DocumentsOpenWithTheDesktopsAndTheUsersChoice) {
   write(data + "/applications/gone.desktop", entry + "gone-program %U\nMimeType=text/plain;\n");
   write(data + "/applications/script.desktop", entry + R"(env sh -ec "a %f '%f' \\"%f\\"")" + "\n");
   std::string injectable;
-  for (const char* command :
-       {R"-(env python3 -c "open('%f')")-", R"(env su -c "show %f")", "env su -c 'show %u'",
-        R"(sh -c "su -c 'show %f'")", R"(sh -c "eval show %f")", R"-(env perl -e show("%f"))-"}) {
+  for (const char* command : {R"-(env python3 -c "open('%f')")-", R"(env su -c "show %f")",
+                              "env su -c 'show %u'", R"(sh -c "su -c 'show %f'")", R"(sh -c "eval show %f")",
+                              R"(sh -c "eval show \$1" sh %f)", R"-(env perl -e show("%f"))-"}) {
     const std::string id = std::to_string(injectable.size()) + ".desktop";
     write(data + "/applications/" + id, entry + command + "\n");
     injectable += id + ";";

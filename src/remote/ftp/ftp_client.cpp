@@ -130,13 +130,20 @@ bool TBrennFtp::RenameFile(std::string_view from, std::string_view to) {
          control_.Exchange("RNTO " + Argument(to)).Positive();
 }
 
-std::optional<std::string> TBrennFtp::LastWritten(std::string_view name) {
-  constexpr int kFileStatus = 213, kNoSuchFile = 550;
+std::string TBrennFtp::AskingWhenWritten(std::string_view name) {
   constexpr std::size_t kDigits = 14;
-  if (!Connected() || !session_.tellsTimes) return std::nullopt;
   // "MDTM 20201231235959 name" would set a date.
   const bool likeDate = name.size() > kDigits && name.find_first_not_of("0123456789") == kDigits;
-  const Reply reply = control_.Exchange("MDTM " + std::string(likeDate ? "./" : "") + Argument(name));
+  return "MDTM " + std::string(likeDate ? "./" : "") + Argument(name);
+}
+
+std::optional<std::string> TBrennFtp::LastWritten(std::string_view name) {
+  if (!Connected() || !session_.tellsTimes) return std::nullopt;
+  return WrittenBy(control_.Exchange(AskingWhenWritten(name)));
+}
+
+std::optional<std::string> TBrennFtp::WrittenBy(const Reply& reply) {
+  constexpr int kFileStatus = 213, kNoSuchFile = 550;
   if (reply.UnknownCommand()) session_.tellsTimes = false;
   if (reply.code == kNoSuchFile) return "";
   return reply.code == kFileStatus ? std::optional(reply.line) : std::nullopt;

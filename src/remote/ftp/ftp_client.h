@@ -84,7 +84,9 @@ class TBrennFtp : public TProtoFtp {
   std::vector<std::string> NamesToldOtherwise(std::size_t expected);  // than by LIST
   std::vector<std::string> NamesByFacts();                            // none: the server does not name MLSD
   bool MayExist(std::string_view name);
-  std::string FactsOf(std::string_view name);  // its line of MLST
+  static std::string AskingWhenWritten(std::string_view name);  // the command for LastWritten
+  std::optional<std::string> WrittenBy(const Reply& reply);     // its answer
+  std::string FactsOf(std::string_view name);                   // its line of MLST
   bool SetTransferType(TransferMode mode);
   bool ChangeDirectory(std::string_view bytes);
   Reply ExchangeRaw(std::string_view line);

@@ -25,13 +25,13 @@ void FtpControl::Open(Socket socket) {
   Close();
   socket_ = std::move(socket);
   socket_.ForDialogue();
-  due_ = true;
+  due_ = 1;
 }
 
 void FtpControl::Close() {
   socket_.Close();
   reader_ = {};
-  due_ = false;
+  due_ = 0;
   afterAbort_ = AfterAbort::Certain;
   speaksTelnet_.reset();
 }
@@ -61,6 +61,7 @@ bool FtpControl::Send(std::string_view command, const NetWait& wait) {
 }
 
 Reply FtpControl::ReadReply(int waitMs) {
+  if (waitMs < 0 && !ReplyDue()) return {};  // the command was not sent
   const auto seen = [this](std::string_view line) {
     if (logsLines_) owner_.ReportStatus(line, StatusKind::Traffic);
     if (onLine) onLine(line);
@@ -70,7 +71,7 @@ Reply FtpControl::ReadReply(int waitMs) {
   const int patience = waitMs < 0 ? owner_.Job().PatienceMs() : 0;  // starts anew with each byte
   while (IsOpen()) {
     if (Reply reply = reader_.Next(seen)) {
-      if (!reply.Preliminary()) due_ = false;
+      if (!reply.Preliminary() && due_ > 0) --due_;
       return reply;
     }
     const std::int64_t left = end - NowMs();
@@ -96,7 +97,8 @@ bool FtpControl::CatchUp() {
   }
   while (IsOpen() && !owner_.Cancelled()) {
     const std::int64_t left = end - NowMs();
-    const bool dueBefore = due_, due = ReplyDue();
+    const int dueBefore = due_;
+    const bool due = ReplyDue();
     if (left <= 0) GoOffline();
     const Reply reply = ReadReply(due ? static_cast<int>(left) : 0);
     if (!reply && !due) break;
@@ -123,18 +125,29 @@ bool FtpControl::LearnTelnet() {
   return speaksTelnet_.has_value();
 }
 
-Reply FtpControl::Exchange(std::string_view command, int waitMs) {
+std::optional<std::string> FtpControl::LineOf(std::string_view command) {
   if (!FitsInOneLine(command)) {
     owner_.ReportStatus("Not sent: a command must not hold a line break.", StatusKind::Error);
-    return {};
+    return std::nullopt;
   }
   const bool holdsOrder = command.find(kTelnetOrder) != command.npos;
-  if (holdsOrder && !speaksTelnet_ && !LearnTelnet()) return {};
-  const std::string line =
-      holdsOrder && *speaksTelnet_ ? ReplaceChar(command, kTelnetOrder, "\xFF\xFF") : std::string(command);
-  if (!CatchUp() || !Send(line, {owner_.Job().progress.StopToken(), waitMs})) return {};
-  due_ = true;
+  if (holdsOrder && !speaksTelnet_ && !LearnTelnet()) return std::nullopt;
+  return holdsOrder && *speaksTelnet_ ? ReplaceChar(command, kTelnetOrder, "\xFF\xFF") : std::string(command);
+}
+
+Reply FtpControl::Exchange(std::string_view command, int waitMs) {
+  const std::optional<std::string> line = LineOf(command);
+  if (!line || !CatchUp() || !Send(*line, {owner_.Job().progress.StopToken(), waitMs})) return {};
+  due_ = 1;
   return ReadReply(waitMs);
+}
+
+Reply FtpControl::ExchangeAhead(std::string_view first, std::string_view second) {
+  const std::optional<std::string> line = LineOf(first), next = LineOf(second);
+  if (!line || !next || !CatchUp() || !Send(*line + "\r\n" + *next, {owner_.Job().progress.StopToken()}))
+    return {};
+  due_ = 2;
+  return ReadReply();
 }
 
 Reply FtpControl::Exchange(std::string_view command, std::string& lines) {

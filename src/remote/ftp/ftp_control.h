@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "platform/socket.h"
@@ -29,10 +30,13 @@ class FtpControl {
   // Reads what is still due to earlier commands, and what has come unasked. True: a command may follow.
   bool CatchUp();
   Reply Exchange(std::string_view command, int waitMs = NetWait::kForever);
+  // Sends both at once and returns the first reply. The next ReadReply gives that to `second`, which so takes
+  // hardly any time of its own.
+  Reply ExchangeAhead(std::string_view first, std::string_view second);
   // For a reply of many `lines`. Only the last one goes into the log.
   Reply Exchange(std::string_view command, std::string& lines);
   Reply ReadReply(int waitMs = NetWait::kForever);
-  bool ReplyDue() const { return due_ || afterAbort_ != AfterAbort::Certain; }
+  bool ReplyDue() const { return due_ > 0 || afterAbort_ != AfterAbort::Certain; }
   void AbortTransfer();  // does not wait, and works after a cancel
   std::int64_t LastActivity() const { return lastActivity_; }
 
@@ -41,11 +45,12 @@ class FtpControl {
  private:
   bool Send(std::string_view command, const NetWait& wait);
   bool LearnTelnet();
+  std::optional<std::string> LineOf(std::string_view command);  // nothing: it cannot be sent
   void GoOffline();
   const TProtoFtp& owner_;
   Socket socket_;
   ReplyReader reader_;
-  bool due_ = false;  // the final reply to the last command
+  int due_ = 0;  // final replies that have not come yet
   bool logsLines_ = true;
   // Servers answer ABOR with no, one or two replies. That to a NOOP behind it tells that there are no more.
   enum class AfterAbort { Certain, AbortSent, NoopSent } afterAbort_ = AfterAbort::Certain;

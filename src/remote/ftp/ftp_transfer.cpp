@@ -54,6 +54,13 @@ class FtpTransfer {
   // The server takes the type while the data connection comes about, so that costs no time of its own.
   bool Open() { return OpenEitherWay() && ftp_.SetTransferType(mode_); }
 
+  // Before Open: whether there is a file of that name shall be asked together with the port.
+  void LookFor(std::string_view name) { sought_ = name; }
+  bool Found() {
+    if (!sought_.empty()) found_ = !ftp_.LastWritten(std::exchange(sought_, {})).value_or("").empty();
+    return found_;
+  }
+
   // Returns the first reply.
   Reply Begin(const std::string& command) {
     const bool inDoubt = active_ && !ThroughSocks() && !session_.restSent && MayTryPassive();
@@ -135,9 +142,14 @@ class FtpTransfer {
   // What works once is the way for all that follows, also for a second connection.
   bool OpenPassive() {
     session_.pasvTried = true;
-    const Reply reply = control_.Exchange("PASV");
+    // In this order: some firewalls see a port only at the beginning of a packet.
+    const bool looks = !sought_.empty() && session_.pasvWorked && session_.tellsTimes;
+    const Reply reply = looks ? control_.ExchangeAhead("PASV", TBrennFtp::AskingWhenWritten(sought_))
+                              : control_.Exchange("PASV");
     const auto server = reply.Positive() ? ParsePasvReply(reply.line) : std::nullopt;
-    if (!server || !ConnectPassive(server->port)) return false;
+    const bool connects = server && ConnectPassive(server->port);
+    if (looks) found_ = !ftp_.WrittenBy(control_.ReadReply()).value_or("").empty(), sought_.clear();
+    if (!connects) return false;
     active_ = false;
     return ftp_.settings_.passive = session_.passive = session_.pasvWorked = true;
   }
@@ -291,7 +303,8 @@ class FtpTransfer {
   LineEnds lineEnds_;
   Reply final_;
   std::uint64_t moved_ = 0;
-  bool active_ = false, running_ = false, warned_ = false;
+  std::string sought_;
+  bool active_ = false, running_ = false, warned_ = false, found_ = false;
 };
 
 bool TBrennFtp::SetTransferType(TransferMode mode) {
@@ -486,9 +499,9 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   const bool replaces = !resume && remoteSize != 0;
   FtpTransfer transfer(*this, mode,
                        replaces ? FtpTransfer::Content::Replacement : FtpTransfer::Content::File);
+  if (!resume && !replaces) transfer.LookFor(remote);
   if (!transfer.Open()) return Failure();
-  // While the data connection comes about, this look costs no time.
-  if (!resume && !replaces && !LastWritten(remote).value_or("").empty()) return TransferResult::NameTaken;
+  if (transfer.Found()) return TransferResult::NameTaken;
   ReportFileTransfer(local, remote);
   if (!transfer.Begin((resume ? "APPE " : "STOR ") + Argument(remote)).Preliminary()) return Failure();
   const std::int64_t since = NowMs();
