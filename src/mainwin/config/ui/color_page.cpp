@@ -38,7 +38,7 @@ class ColorBox : public QComboBox {
     page.OnLanguage.Add([this] { setItemText(0, ToQt(LoadLangString(text::kDefaultColor))); });
     connect(this, &QComboBox::currentIndexChanged, this, [this] { Tell(); });
     More = MoreButton("id_ChooseColor", [this, &page] {
-      if (const auto color = ChooseColor(window(), Color())) SetColor(*color);
+      if (const auto color = ChooseColor(window(), Color(), Usual())) SetColor(*color);
       Tell();
       page.Touched();
     });
@@ -53,6 +53,7 @@ class ColorBox : public QComboBox {
 
   QPushButton* More;
   Action OnChosen;
+  std::function<QColor()> Usual;  // what "default" stands for now
 
  private:
   void Tell() {
@@ -88,12 +89,13 @@ constexpr struct {
   int text;
   const char* key;
   int PanelColors::*color;
+  QPalette::ColorRole usual;
 } kPanelColors[] = {
-    {"id_ForeColor", text::kFontColorLabel, "ForeColor", &PanelColors::fore},
-    {"id_BackColor", text::kBackgroundLabel, "BackColor", &PanelColors::back},
-    {"id_MarkColor", text::kMarkColorLabel, "MarkColor", &PanelColors::mark},
-    {"id_CursorColor", text::kCursorColorLabel, "CursorColor", &PanelColors::cursor},
-    {"id_CursorFontColor", text::kCursorFontLabel, "CursorText", &PanelColors::cursorText},
+    {"id_ForeColor", text::kFontColorLabel, "ForeColor", &PanelColors::fore, QPalette::Text},
+    {"id_BackColor", text::kBackgroundLabel, "BackColor", &PanelColors::back, QPalette::Base},
+    {"id_MarkColor", text::kMarkColorLabel, "MarkColor", &PanelColors::mark, QPalette::Text},
+    {"id_CursorColor", text::kCursorColorLabel, "CursorColor", &PanelColors::cursor, QPalette::Highlight},
+    {"id_CursorFontColor", text::kCursorFontLabel, "CursorText", &PanelColors::cursorText, QPalette::Base},
 };
 
 // Gives the colours as the controls have them at that moment.
@@ -114,11 +116,20 @@ std::function<PanelColors()> AddPanelColors(Page& page, QBoxLayout* in) {
   QObject::connect(selection, &QCheckBox::clicked, cursor, [=] { cursor->setChecked(false); });
   page.EnableWhile({boxes.back(), boxes.back()->More},
                    [=] { return cursor->isChecked() || selection->isChecked(); });
-  return [=] {
+  const auto colorsNow = [=] {
     PanelColors colors{.inverseCursor = cursor->isChecked(), .inverseSelection = selection->isChecked()};
     for (std::size_t i = 0; i < boxes.size(); ++i) colors.*kPanelColors[i].color = boxes[i]->Color();
     return ColorsInForce(colors);
   };
+  for (std::size_t i = 0; i < boxes.size(); ++i)
+    boxes[i]->Usual = [=] {
+      const PanelColors colors = colorsNow();
+      const int color = colors.*kPanelColors[i].color;
+      const QPalette desktop = QApplication::palette();
+      return color >= 0 ? FromNumber(color)
+                        : ListPalette(colors, desktop, desktop).color(kPanelColors[i].usual);
+    };
+  return colorsNow;
 }
 
 void PaintPreview(QPainter& painter, const QRect& place, const PanelColors& colors) {
@@ -162,13 +173,14 @@ void AddColorsByType(Page& page, QBoxLayout* in, const std::function<PanelColors
 constexpr struct {
   int text;
   const char *section = nullptr, *key = nullptr;
+  QPalette::ColorRole usual = QPalette::Text;
 } kOthers[] = {
     {text::kViewerColors},
     {text::kTextColor, viewer::kSection, "FgColor"},
-    {text::kBackgroundColor, viewer::kSection, "BgColor"},
-    {text::kSelectedText, viewer::kSection, "FgSelColor"},
-    {text::kSelectedBackground, viewer::kSection, "BgSelColor"},
-    {text::kLinkColor, viewer::kSection, "LinkColor"},
+    {text::kBackgroundColor, viewer::kSection, "BgColor", QPalette::Base},
+    {text::kSelectedText, viewer::kSection, "FgSelColor", QPalette::HighlightedText},
+    {text::kSelectedBackground, viewer::kSection, "BgSelColor", QPalette::Highlight},
+    {text::kLinkColor, viewer::kSection, "LinkColor", QPalette::Link},
     {text::kCompareColors},
     {text::kTextDifferences, kColors, "CompareText"},
     {text::kTextDifferencesSelected, kColors, "CompareTextSel"},
@@ -191,6 +203,7 @@ void AddOthers(Page& page, QBoxLayout* in) {
                    Renewing(kRenewOtherColors, AbsentAt(kDefault, key, ColorOption(key))));
   }
   auto* box = new ColorBox(page, "id_OtherColor");
+  box->Usual = [=] { return QApplication::palette().color(kOthers[which->currentIndex()].usual); };
   box->OnChosen = [=] { (*values)[which->currentIndex()] = box->Color(); };
   QObject::connect(which, &QComboBox::currentIndexChanged, box, [=](int i) { box->SetColor((*values)[i]); });
   page.EnableWhile({box, box->More}, [=] { return kOthers[which->currentIndex()].key != nullptr; });

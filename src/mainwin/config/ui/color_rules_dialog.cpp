@@ -8,6 +8,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/controls/sortable_list.h"
+#include "foundation/ui/desktop.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/qt_text.h"
@@ -83,7 +84,7 @@ class TDlgCustomColors : public Dialog {
                           .listLabel = LoadLangString(text::kPredefinedSelectionTypes),
                           .defineCaption = LoadLangString(text::kDefine)};
     if (RunComboInputDialog(this, question) != kOk || question.text.empty()) return;
-    if (const auto color = ChooseColor(this, rule.color))
+    if (const auto color = ChooseColor(this, rule.color, list_->palette().color(QPalette::Text)))
       Choose(PutColorRule(Rules, {question.text, *color}, row, how));
     list_->setFocus();
   }
@@ -98,6 +99,26 @@ class TDlgCustomColors : public Dialog {
   SortableList* const list_ = new SortableList;
 };
 
+// The toolkit's dialog cannot be resized: its field of colours gives way on a small screen. After black, a
+// click in that field would choose black again, as it leaves the brightness alone.
+class ColorDialog : public QColorDialog {
+ public:
+  explicit ColorDialog(const QColor& start) : QColorDialog(start) {
+    const int over = std::max(0, sizeHint().height() - RoomForWindow(*this).height());
+    for (QFrame* each : findChildren<QFrame*>()) {
+      if (!QByteArrayView(each->metaObject()->className()).endsWith("QColorPicker")) continue;
+      each->setFixedHeight(each->sizeHint().height() - over);
+      each->installEventFilter(this);
+    }
+  }
+
+ protected:
+  bool eventFilter(QObject* object, QEvent* event) override {
+    if (event->type() == QEvent::MouseButtonPress && currentColor().value() == 0) setCurrentColor(Qt::white);
+    return QColorDialog::eventFilter(object, event);
+  }
+};
+
 }  // namespace
 
 bool ShowColorsByTypeDialog(QWidget* window, const PanelColors& colors) {
@@ -107,9 +128,8 @@ bool ShowColorsByTypeDialog(QWidget* window, const PanelColors& colors) {
   return true;
 }
 
-std::optional<int> ChooseColor(QWidget* window, int start) {
-  QColorDialog dialog;
-  if (start >= 0) dialog.setCurrentColor(FromNumber(start));
+std::optional<int> ChooseColor(QWidget* window, int chosen, const QColor& usual) {
+  ColorDialog dialog(chosen >= 0 ? FromNumber(chosen) : usual);
   if (ShowToolkitDialog(dialog, window) != kOk) return std::nullopt;
   return ToNumber(dialog.selectedColor());
 }
