@@ -152,6 +152,7 @@ void DragDivider() {
 }
 
 void OpenMenus() {
+  Type("echo");
   Press("F10");
   for (const QAction* item : InWindow([] { return Window().menuBar()->actions(); })) {
     WaitFor("menu " + FromQt(item->text()), [=] {
@@ -162,6 +163,10 @@ void OpenMenus() {
   }
   Press("Escape Escape");
   WaitFor("no menu is open", [] { return !QApplication::activePopupWidget(); });
+  WaitFor("the keyboard has left the menus", [] { return !Window().menuBar()->hasFocus(); });
+  WaitFor("the typed command is still there", [] { return Window().CmdLine->currentText() == "echo"; });
+  Press("Escape");
+  WaitFor("it is gone", [] { return Window().CmdLine->currentText().isEmpty(); });
 }
 
 void ExpectHandler(int command) {

@@ -34,8 +34,9 @@ enum Place : int {
   kCommandLine = 1 << static_cast<int>(FocusIn::CommandLine),
   kDrives = 1 << static_cast<int>(FocusIn::Drives),
   kQuickView = 1 << static_cast<int>(FocusIn::QuickView),
+  kMenuBar = 1 << static_cast<int>(FocusIn::MenuBar),
   kElsewhere = 1 << static_cast<int>(FocusIn::Elsewhere),
-  kNotTyping = kList | kDrives | kElsewhere,
+  kNotTyping = kList | kDrives | kMenuBar | kElsewhere,
   kAnywhere = kNotTyping | kCommandLine,
 };
 
@@ -90,7 +91,7 @@ constexpr Row kFirstRows[] = {
 // The first row that fits counts.
 constexpr Row kRows[] = {
     {kBackspace, kPlain, kNotTyping, Run(cm_ParentDirectory)},
-    {kEsc, kPlain, kAnywhere, Do(KeyDo::Escape)},
+    {kEsc, kPlain, kAnywhere & ~kMenuBar, Do(KeyDo::Escape)},
     {kEsc, kShift, kAnywhere, Run(cm_Minimize)},
     {kSpace, kPlain, kList, Do(KeyDo::Space)},
     {kTab, kAnyShift, kList, Do(KeyDo::OtherPanel)},
@@ -151,7 +152,7 @@ constexpr Row kRows[] = {
     {kF10, kPlain, kAnywhere, Do(KeyDo::OpenMenu)},
 
     {kEnter, kAlt | kAnyShift, kAnywhere, Run(cm_Properties)},
-    {kEnter, kAnyShift, kAnywhere & ~kDrives, Do(KeyDo::Enter), WithCommandLineText},
+    {kEnter, kAnyShift, kAnywhere & ~(kDrives | kMenuBar), Do(KeyDo::Enter), WithCommandLineText},
     {kEnter, kAnyShift, kList, Do(KeyDo::Enter)},
 
     {kTab, kCtrl, kAnywhere, Run(cm_NextTab)},

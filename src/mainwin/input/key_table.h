@@ -12,7 +12,7 @@
 
 // Which part of the window has the keyboard. Editor is a field that takes every key itself, such as the one
 // that renames in place.
-enum class FocusIn { List, CommandLine, Drives, QuickView, Editor, Elsewhere };
+enum class FocusIn { List, CommandLine, Drives, QuickView, Editor, MenuBar, Elsewhere };
 
 struct KeyContext {
   FocusIn focus = FocusIn::List;

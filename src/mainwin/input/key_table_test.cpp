@@ -58,6 +58,8 @@ TEST(KeyTable, GivesEachKeyItsCommand) {
       {"", 116, FocusIn::Editor, {}},
       {"", 116, FocusIn::QuickView, {}},
       {"C", 'Q', FocusIn::QuickView, {KeyDo::Command, cm_ActiveQuickView}},
+      {"", 27, FocusIn::MenuBar, {}},
+      {"", 116, FocusIn::MenuBar, {KeyDo::Command, cm_Copy}},
   };
   for (const auto& c : cases)
     EXPECT_EQ(LookUpKey({c.key, Held(c.held)}, {.focus = c.focus}), c.action) << c.held << "+" << c.key;
@@ -82,6 +84,7 @@ TEST(KeyTable, FollowsViewAndSettings) {
   // The command line runs what it holds wherever the focus is.
   EXPECT_EQ(LookUpKey({13}, {.focus = FocusIn::CommandLine}).what, KeyDo::Pass);
   EXPECT_EQ(LookUpKey({13}, {.focus = FocusIn::CommandLine, .commandLineEmpty = false}).what, KeyDo::Enter);
+  EXPECT_EQ(LookUpKey({13}, {.focus = FocusIn::MenuBar, .commandLineEmpty = false}).what, KeyDo::Pass);
 }
 
 TEST(KeyTable, AsksTheUsersKeysFirst) {

@@ -59,6 +59,8 @@ KeyContext KeyFilter::Context() const {
     context.focus = FocusIn::CommandLine;
   else if (focus == window_.Panels[kRight]->Drives || focus == window_.Panels[kLeft]->Drives)
     context.focus = FocusIn::Drives;
+  else if (focus == window_.menuBar())
+    context.focus = FocusIn::MenuBar;
   else if (qobject_cast<const QLineEdit*>(focus))
     context.focus = FocusIn::Editor;
   return context;
