@@ -1,6 +1,8 @@
 #include "foundation/ui/application.h"
 
 #include <QAbstractButton>
+#include <QComboBox>
+#include <QDialog>
 #include <QGroupBox>
 #include <QKeyEvent>
 #include <QLabel>
@@ -95,16 +97,18 @@ bool IsAltLetterForLine(QObject* receiver, const QEvent* event) {
          (widget->window() != MainWindow() || dynamic_cast<const InEdit*>(widget));
 }
 
-// On GNOME and Xfce, Enter presses whatever button has the keyboard, and groups take it, too. Here check
-// boxes, radio buttons, other switches and groups leave it to the dialog, which presses the highlighted
-// button.
+// On GNOME and Xfce, Enter presses whatever button has the keyboard, opens the list of a drop-down, and
+// groups take it, too. Here check boxes, radio buttons, other switches, drop-downs and groups leave it to the
+// dialog, which presses the highlighted button.
 bool IsEnterForDialog(const QObject* receiver, const QEvent* event) {
   if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;
   const int key = static_cast<const QKeyEvent*>(event)->key();
   if (key != Qt::Key_Return && key != Qt::Key_Enter) return false;
   const auto* button = qobject_cast<const QAbstractButton*>(receiver);
   const bool isSwitch = button && button->isCheckable() && !qobject_cast<const QPushButton*>(button);
-  return isSwitch || qobject_cast<const QGroupBox*>(receiver);
+  const auto* box = qobject_cast<const QComboBox*>(receiver);
+  const bool isDropDown = box && !box->isEditable() && qobject_cast<const QDialog*>(box->window());
+  return isSwitch || isDropDown || qobject_cast<const QGroupBox*>(receiver);
 }
 
 // Shows the box without waiting: a text may be missing in a worker or while something is painted.

@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QMenu>
@@ -109,7 +110,7 @@ TEST_F(Dialogs, BlockOnlyTheWindowUnderTheTopmostOfTheirChain) {
   EXPECT_TRUE(main.TakesInput());
 }
 
-// As check boxes and groups do on GNOME and Xfce.
+// As check boxes, drop-downs and groups do on GNOME and Xfce.
 template <class Widget>
 class TakingEnter : public Widget {
  protected:
@@ -134,6 +135,18 @@ TEST_F(Dialogs, EnterOnACheckBoxPressesTheHighlightedButton) {
   });
   EXPECT_EQ(ShowFormModal(dialog, &main), kOk);
   EXPECT_TRUE(box.isChecked());
+}
+
+TEST_F(Dialogs, EnterOnADropDownPressesTheHighlightedButton) {
+  Dialog dialog("Title", "dialog");
+  dialog.AddOkCancel();
+  auto* box = new TakingEnter<QComboBox>;
+  dialog.Body()->addWidget(box);
+  Later([&] {
+    QTest::keyClick(box, Qt::Key_Return);
+    dialog.End(kCancel);
+  });
+  EXPECT_EQ(ShowFormModal(dialog, &main), kOk);
 }
 
 // It would take the keyboard from the window in which the user works: the toolkit gives it to all that block
