@@ -7,10 +7,12 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QToolButton>
+#include <algorithm>
 
 #include "foundation/controls/combo_history.h"
 #include "foundation/controls/input_rules.h"
 #include "foundation/settings.h"
+#include "foundation/text/name_order.h"
 #include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
@@ -182,7 +184,15 @@ class TypeDialog : public Dialog {
   void Define() {
     std::string name = Chosen(), text = Text();
     if (name.empty() && text.starts_with('>')) name = text.substr(1);
-    if (hooks.defineSearch(this, name)) FillList();
+    const std::optional<std::string> saved = hooks.defineSearch(this, name);
+    if (!saved) return;
+    FillList();
+    const auto& names = list_->Texts();
+    const auto at = std::ranges::find_if(names, [&](auto& each) { return SameFolded(each, *saved); });
+    if (at == names.end()) return;
+    list_->Choose(static_cast<int>(at - names.begin()));
+    TakeChosen();
+    combo_->setFocus();
   }
 
   ComboBox* combo_;

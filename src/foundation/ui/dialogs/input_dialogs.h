@@ -70,6 +70,7 @@ int ShowCopyOptionsMenu(int flags, QWidget* window, const QPoint& at, bool noDef
 struct InputHooks {
   std::function<std::optional<std::string>(QWidget* over, std::string_view start)> chooseFolder;
   std::function<std::vector<std::string>()> savedSelections;
-  std::function<bool(QWidget* over, std::string_view name)> defineSearch;  // true: it was saved
+  // Gives the name that was saved last, an empty one when some were only deleted, and none without a change.
+  std::function<std::optional<std::string>(QWidget* over, std::string_view name)> defineSearch;
 };
 InputHooks& Inputs();

@@ -127,4 +127,20 @@ TEST_F(InputDialogs, OnlyChoosingASavedSearchReplacesTheType) {
   EXPECT_EQ(RunComboInputDialog(&main, question), 2);
 }
 
+TEST_F(InputDialogs, ASearchThatWasJustSavedIsTheTypeNow) {
+  std::vector<std::string> saved = {"pictures"};
+  Inputs().savedSelections = [&] { return saved; };
+  Inputs().defineSearch = [&](QWidget*, std::string_view) {
+    saved = {"Big ones", "pictures"};
+    return std::optional<std::string>("Big ones");
+  };
+  TypeQuestion question{.text = "*.*"};
+  Then([](QWidget& dialog) {
+    In<QPushButton>(dialog, "DefineButton").click();
+    QTest::keyClick(&dialog, Qt::Key_Return);
+  });
+  EXPECT_EQ(RunComboInputDialog(&main, question), kOk);
+  EXPECT_EQ(question.text, ">Big ones");
+}
+
 }  // namespace

@@ -382,8 +382,9 @@ bool FindPages::Save() {
     Box(window(), LoadLangString(text::kWriteError), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
     return false;
   }
+  savedTemplate_ = name;
   FillPreviousList(lastTemplate_ = name);
-  return templatesChanged_ = true;
+  return true;
 }
 
 void FindPages::DeleteChosen() {
@@ -391,7 +392,7 @@ void FindPages::DeleteChosen() {
   if (row < 0) return;
   if (DeleteSearchTemplate(previous_->Texts()[row]))
     Box(window(), LoadLangString(text::kWriteError), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
-  templatesChanged_ = true;
+  if (!savedTemplate_) savedTemplate_.emplace();
   FillPreviousList({});
 }
 

@@ -3,6 +3,7 @@
 
 #include <QTabWidget>
 #include <array>
+#include <optional>
 #include <string>
 
 #include "foundation/controls/combo_history.h"
@@ -39,7 +40,8 @@ class FindPages : public QTabWidget {
   void Load(const std::string& name);
   bool LoadIfListHasFocus();
   bool Save();  // asks for the name
-  bool TemplatesChanged() const { return templatesChanged_; }
+  // The one that was saved last, "" when some were only deleted.
+  const std::optional<std::string>& SavedTemplate() const { return savedTemplate_; }
 
  private:
   struct HistoryBox {
@@ -62,7 +64,8 @@ class FindPages : public QTabWidget {
   const Setup setup_;
   SearchOptions shown_;
   std::string lastTemplate_;
-  bool templatesChanged_ = false, filling_ = false;
+  std::optional<std::string> savedTemplate_;
+  bool filling_ = false;
 
   HistoryBox name_{"SearchName"}, in_{"SearchIn"}, text_{"SearchText"};
   QPushButton* drives_;

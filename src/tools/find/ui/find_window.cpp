@@ -390,12 +390,12 @@ void FindFilesCommand(QWidget* window, bool inCursorDir, std::int64_t start) {
   if (!outcome.goTo.empty()) GoToFoundFile(ActivePanel(), outcome.goTo);
 }
 
-bool DefineSearchTemplate(QWidget* over, std::string_view name) {
+std::optional<std::string> DefineSearchTemplate(QWidget* over, std::string_view name) {
   TFindFile form({.defines = true});
   form.pages->Fill({});
   form.pages->Load(std::string(name));
   ShowFormModal(form, over);
-  return form.pages->TemplatesChanged();
+  return form.pages->SavedTemplate();
 }
 
 }  // namespace tools

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <string>
 #include <string_view>
 
 class QWidget;
@@ -12,6 +14,7 @@ namespace tools {
 // are those of FindFilesStart.
 void FindFilesCommand(QWidget* window, bool inCursorDir, std::int64_t start);
 
-bool DefineSearchTemplate(QWidget* over, std::string_view name);  // true: the saved searches have changed
+// Gives the name that was saved last, an empty one when some were only deleted, and none without a change.
+std::optional<std::string> DefineSearchTemplate(QWidget* over, std::string_view name);
 
 }  // namespace tools
