@@ -66,6 +66,8 @@ void LookAtEveryPage() {
   WaitForPage("Misc.");
   for (int page = 0; page < 13; ++page) Press("ctrl+Tab");
   WaitForPage("Zip packer");
+  WaitFor("passive mode, as new connections have it",
+          [] { return Control<QCheckBox>("FtpPassiveMode")->isChecked(); });
   WaitForGrey("Apply");
   Press("Return");
   WaitForList();

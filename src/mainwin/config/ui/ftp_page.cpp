@@ -8,6 +8,7 @@
 #include "mainwin/config/ui/pages.h"
 #include "mainwin/ui/bars/connection_controls.h"
 #include "platform/paths.h"
+#include "remote/connections/addresses.h"
 
 namespace config {
 namespace {
@@ -56,8 +57,9 @@ void FtpPage(Page& page) {
          {page.List("FtpOpenInBox", text::kPanelsForConnection, {known, panel.set})});
   AddLog(page, all);
   page.Check(all, "FtpBackGnd", text::kAllTransfersInBackground, Member(&Settings::ftpInBackground));
+  const auto passive = [] { return remote::DefaultChoice(remote::kPassiveKey); };
   page.Check(all, "FtpPassiveMode", text::kPassiveModeByDefault,
-             FlagKey({"default", "pasvmode", FtpSettings}, false));
+             {passive, FlagKey({"default", remote::kPassiveKey, FtpSettings}, true).set});
 }
 
 }  // namespace config
