@@ -35,6 +35,7 @@ namespace {
 
 constexpr int kForm = 5080, kHelp = 210;
 constexpr int kUnnoticed = 50, kLook = 40;  // milliseconds
+constexpr int kLeastRows = 6, kUsualRows = 18;
 constexpr char kPlace[] = "TreeDlg";
 
 std::function<void(QWidget*, const FolderTree&)> printTree;
@@ -100,6 +101,7 @@ class TreeDialog : public Dialog {
     AddOkCancel();
     Translate(this, kForm);
     connect(&timer_, &QTimer::timeout, this, [this] { Tick(); });
+    resize(sizeHint() + QSize(0, list_->List().RowHeight() * (kUsualRows - kLeastRows)));
     Show(Prepared(root_, {}));
     Read();
   }
@@ -130,7 +132,8 @@ class TreeDialog : public Dialog {
     if (const QWidget* panel = MainWindow() ? MainWindow()->findChild<ListControl*>("LeftList") : nullptr)
       list_->setFont(panel->font());
     list_->List().SetRowHeight(std::max(list_->fontMetrics().height() + 4, 16));
-    list_->setMinimumSize(list_->fontMetrics().averageCharWidth() * 50, list_->List().RowHeight() * 18);
+    list_->setMinimumSize(list_->fontMetrics().averageCharWidth() * 50,
+                          list_->List().RowHeight() * kLeastRows);
     list_->PaintRow = [this](QPainter& painter, int row, const QRect& place, RowLook look) {
       PaintFolder(painter, row, place, look);
     };

@@ -4,6 +4,7 @@
 #include <QBoxLayout>
 #include <QKeyEvent>
 #include <QPainter>
+#include <QScrollBar>
 #include <algorithm>
 #include <numeric>
 
@@ -99,30 +100,42 @@ std::optional<std::string> RenameList::Sample(bool extension) const {
 std::string RenameList::Tabs() const {
   std::string tabs;
   for (int column = 0, edge = 0; column < kLocation; ++column)
-    tabs += (column ? "," : "") + std::to_string(edge += header_->Widths()[column]);
+    tabs += (column ? "," : "") + std::to_string(edge += widths_[column]);
   return tabs;
 }
 
 void RenameList::SetTabs(std::string_view tabs) {
   constexpr int kNarrowest = 10, kFarthest = 30000;
   const std::vector<std::string_view> edges = Split(tabs, ',');
-  std::vector<int> widths = header_->Widths();
+  std::vector<int> widths = widths_;
   for (int column = 0, left = 0; column < kLocation && column < std::ssize(edges); left += widths[column++])
     if (const auto edge = ParseInteger(edges[column]))
       widths[column] = std::max(std::clamp(*edge, 0, kFarthest) - left, kNarrowest);
   SetWidths(widths);
 }
 
-// The last column takes the rest.
 void RenameList::SetWidths(std::vector<int> widths) {
-  widths.resize(kLocation);
-  widths.push_back(std::max(width() - std::reduce(widths.begin(), widths.end()), 0));
+  widths_ = std::move(widths);
+  widths_.resize(kLocation);
+  ShowWidths();
+}
+
+// In a narrow window the names give way, so that sizes and dates can be read.
+void RenameList::ShowWidths() {
+  std::vector<int> widths = widths_;
+  const int all = std::reduce(widths.begin(), widths.end()),
+            names = std::reduce(widths.begin(), widths.begin() + kSize),
+            room = width() - 2 * list_->frameWidth() - list_->verticalScrollBar()->sizeHint().width(),
+            over = std::min(all - room, names);
+  for (int column = 0; over > 0 && column < kSize; ++column)
+    widths[column] = widths[column] * (names - over) / names;
+  widths.push_back(std::max(width() - all, 0));
   header_->SetWidths(std::move(widths));
   list_->viewport()->update();
 }
 
 void RenameList::resizeEvent(QResizeEvent*) {
-  SetWidths(header_->Widths());
+  ShowWidths();
 }
 
 // The old name reaches over the column of its extension.

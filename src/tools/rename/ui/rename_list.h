@@ -38,6 +38,7 @@ class RenameList : public QWidget {
   QString Text(Column column, int row) const;
   void PaintRow(QPainter& painter, int row, const QRect& place, RowLook look) const;
   void SetWidths(std::vector<int> widths);
+  void ShowWidths();
   void SortBy(int column);
   void ShowOrder();
   void MoveRow(int to);
@@ -51,6 +52,7 @@ class RenameList : public QWidget {
   QTimer tipTimer_;
   std::vector<RenameRow> rows_;
   RenameRule rule_{{}};
+  std::vector<int> widths_;  // as they are wished; the last column takes the rest
   ListOrder order_;
   bool dragging_ = false;
 };

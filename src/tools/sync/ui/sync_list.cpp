@@ -199,17 +199,20 @@ void SyncList::resizeEvent(QResizeEvent*) {
   ShowColumns();
 }
 
-// Until the user drags one, they come from the font, and the names share the rest.
+// Until the user drags one, they come from the font, and the names share the rest. Where that is too little,
+// the time of day gives way.
 void SyncList::ShowColumns() {
   std::vector<int> widths(edges_.size());
   if (ownEdges_) {
     std::adjacent_difference(edges_.begin(), edges_.end(), widths.begin());
   } else {
     const int size = fontMetrics().horizontalAdvance("0,000,000,000  "),
-              symbol = fontMetrics().horizontalAdvance("<=>") + 14;
-    const int date =
-        fontMetrics().horizontalAdvance(DateText(PackDosTime({2088, 12, 28, 20, 48, 48}), false)) + 8;
-    widths = {std::max(size, (width() - symbol) / 2 - size - date), size, date, symbol, date, size};
+              symbol = fontMetrics().horizontalAdvance("<=>") + 14, room = (width() - symbol) / 2 - size;
+    const auto dateWidth = [this](bool dateOnly) {
+      return fontMetrics().horizontalAdvance(DateText(PackDosTime({2088, 12, 28, 20, 48, 48}), dateOnly)) + 8;
+    };
+    const int date = dateWidth(room - dateWidth(false) < size);
+    widths = {std::max(0, room - date), size, date, symbol, date, size};
     std::partial_sum(widths.begin(), widths.end(), edges_.begin());
   }
   widths.push_back(std::max(0, width() - edges_.back()));
@@ -262,7 +265,10 @@ void SyncList::PaintFile(QPainter& painter, const SyncFile& file, Side side, con
        Qt::AlignLeft);
   draw(sizeStart, sizeEnd + 1, size, Qt::AlignLeft);
   const Edge date = side == kLeft ? kLeftDate : kRightDate;
-  draw(edges_[date - 1] + 2, edges_[date], DateText(file.time, file.dateOnly), Qt::AlignLeft);
+  const int dateStart = edges_[date - 1] + 2;
+  const QString whole = DateText(file.time, file.dateOnly);
+  const bool fits = fontMetrics().horizontalAdvance(whole) <= edges_[date] - dateStart;
+  draw(dateStart, edges_[date], fits ? whole : DateText(file.time, true), Qt::AlignLeft);
 }
 
 }  // namespace tools
