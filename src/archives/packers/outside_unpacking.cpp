@@ -163,17 +163,20 @@ PackError PlaceAll(const std::string& from, const PackerTask& run, Operation& op
   return first;
 }
 
-// Without a sticky bit, they could put a link in the place of a folder there.
-bool OthersMayRenameIn(std::string_view folder) {
+// Without a sticky bit, they could put a link in the place of the folder or of one above.
+bool OthersMayRename(std::string_view folder) {
   constexpr std::uint32_t kOthersMayWrite = 022, kSticky = 01000;
-  Entry entry;
-  return Stat(folder, entry) == 0 && (entry.mode & kOthersMayWrite) && !(entry.mode & kSticky);
+  for (Entry entry; Stat(folder, entry) == 0; folder = FolderOf(DelBackslash(folder))) {
+    if ((entry.mode & kOthersMayWrite) && !(entry.mode & kSticky)) return true;
+    if (IsRootPath(folder)) break;
+  }
+  return false;
 }
 
 // In an empty folder: in the target the program would replace whatever has come there meanwhile.
 PackError UnpackBeside(int type, const PackerTask& run, Operation& operation, EntryTargets& targets) {
   PackerTask task = run;
-  const WorkFolder own = OthersMayRenameIn(run.folder) ? WorkFolder::Create() : WorkFolder();
+  const WorkFolder own = OthersMayRename(run.folder) ? WorkFolder::Create() : WorkFolder();
   task.folder = own.Path().empty() ? HiddenNameBeside(AddBackslash(run.folder) + "x") : own.Path();
   if (own.Path().empty() && MakeDir(task.folder, 0700)) return TellNotWritten(operation.host, run.folder);
   PackError error = RunPacker(type, PackerProgramFor(type, run.verb), task, operation);

@@ -91,6 +91,12 @@ std::string ExpandTargetPath(std::string_view typed, const PanelEntries& taken) 
   return StartFolder(taken) + path;
 }
 
+bool NamesFolder(const std::string& path, std::string_view entry) {
+  Entry there;
+  const bool link = StatItself(path, there) == 0 && there.link;
+  return IsDirectory(path) && !(link && (NameOf(path) == entry || IsLinkOfAnotherUser(path)));
+}
+
 CopyDestination FindDestination(std::string_view typed, const PanelEntries& taken) {
   if (SameNoCase(typed, "nul")) return {.folder = "c:\\", .mask = "nul"};
   const std::string path = ExpandTargetPath(typed, taken);
@@ -98,9 +104,8 @@ CopyDestination FindDestination(std::string_view typed, const PanelEntries& take
   const bool isMask = name.find_first_of(kWildcards) != name.npos;
   if (!isMask && !name.empty()) {
     const std::string full = FullPath(path);
-    // The line proposes the name of a single file, where another user may have put a link to a folder.
-    const bool isProposed = taken.entries.size() == 1 && IsLinkOfAnotherUser(full);
-    if (IsDirectory(full) && !isProposed && !IsTheEntryItself(full, taken)) return {.folder = full};
+    const bool isNewName = taken.entries.size() == 1 && !NamesFolder(full, taken.entries[0].LastPart());
+    if (IsDirectory(full) && !isNewName && !IsTheEntryItself(full, taken)) return {.folder = full};
     if (taken.entries.size() > 1) return Refused(text::kSeveralToOneFile);
   }
   std::string folder = FullPath(FolderOf(path));

@@ -25,6 +25,9 @@ struct CopyDestination {
   std::string mask = "*.*";  // makes the new names
   std::string refusal = {};  // why it cannot be done, for the user
 };
+// Whether an existing folder is meant, into which `entry` shall go. A link of the entry's own name, which the
+// line proposes, or of another user may have been put there to lead it elsewhere.
+bool NamesFolder(const std::string& path, std::string_view entry);
 // Understands what the user typed: a folder, a new name or a mask, with or without a path. Looks at the disk,
 // as all functions below.
 CopyDestination FindDestination(std::string_view typed, const PanelEntries& taken);

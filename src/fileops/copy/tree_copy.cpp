@@ -256,11 +256,9 @@ CopyResult TreeCopy::MakeTarget(CopiedFolder& folder) {
     if (Stops(queue_.Finish())) return kStopped;
     Entry old;
     if (error == io::kAlreadyExists && Stat(reach, old) == 0 && old.IsFolder() &&
-        !(old.link && IsNewLink(held))) {
-      if (old.link && IsLinkOfAnotherUser(reach)) return AskLinkOfAnotherUser(operation_, folder.target);
-      const bool leadsOut = old.link && !IsInside(reach, FolderOf(target_));
-      return leadsOut && !WantsToFollow(operation_.host, folder.target) ? kSkipped : Merge(folder, held, old);
-    }
+        !(old.link && IsNewLink(held)))
+      return old.link && IsLinkOfAnotherUser(reach) ? AskLinkOfAnotherUser(operation_, folder.target)
+                                                    : Merge(folder, held, old);
     if (error == io::kBadName || error == io::kNoPath) {
       // While its parent is there, the volume cannot hold the name.
       const IoError cause = IsDirectory(FolderOf(reach)) ? io::kBadName : error;
@@ -275,6 +273,9 @@ CopyResult TreeCopy::MakeTarget(CopiedFolder& folder) {
 
 CopyResult TreeCopy::Merge(const CopiedFolder& folder, HeldPath& held, const Entry& old) {
   if (LeadsIntoSource(folder, held, old)) return TellIntoItself(operation_, folder.source, folder.target);
+  if (old.link && LeadsOut(folder.target, FolderOf(target_)) &&
+      !WantsToFollow(operation_.host, folder.target))
+    return kSkipped;
   operation_.targetFolders.Note(held, old.link);
   // Earlier questions may have been open for long, so its folder is checked once more.
   return HoldTarget(operation_, folder.target, held).value_or(kDone);

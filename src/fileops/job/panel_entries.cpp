@@ -25,13 +25,11 @@ PanelEntries TakeEntries(PanelState& panel) {
     taken.entries.push_back(WithRealPath(item));
     taken.rows.push_back(row);
   }
-  if (panel.listKind == PanelListKind::Location) taken.folderAsRead = panel.folderAsRead;
   const auto isFull = [](const FileData& entry) { return IsAbsolutePath(entry.Name); };
   if (std::ranges::none_of(taken.entries, isFull)) return taken;
   for (FileData& entry : taken.entries)
     if (!isFull(entry)) entry.Name.insert(0, taken.folder);
   taken.folder.clear();
-  taken.folderAsRead = {};
   return taken;
 }
 

@@ -15,7 +15,6 @@ struct PanelEntries {
   std::vector<FileData> entries;
   std::vector<int> rows;  // where they stand in the panel's list number `list`
   std::uint32_t list = 0;
-  Entry folderAsRead = {};  // without inode where they lie in several
 
   std::string PathOf(std::size_t entry) const { return folder + entries[entry].Name; }
 };

@@ -19,6 +19,7 @@
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/work/event_sound.h"
+#include "panels/load.h"
 #include "panels/model/shell_place.h"
 
 namespace {
@@ -155,7 +156,10 @@ void Start(QWidget* window, const CopyCommand& command, PanelEntries taken, cons
 void PlanAndStart(QWidget* window, const CopyCommand& command, PanelEntries taken, const FolderLook& seen,
                   const CopyAnswer& answer) {
   const CopyPlan plan = MakePlan(window, command, taken, seen, answer);
-  if (!plan.entriesLeft) return Warn(window, LoadLangString(text::kFolderHasChanged));
+  if (!plan.entriesLeft) {
+    Warn(window, LoadLangString(text::kFolderHasChanged));
+    return RereadPanel(command.side);
+  }
   if (!plan.destination.refusal.empty()) return Warn(window, plan.destination.refusal);
   ShowFolderSizes(Panel(command.side), taken, plan.sum);
   Start(window, command, std::move(taken), answer, plan);

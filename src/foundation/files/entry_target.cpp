@@ -50,6 +50,14 @@ std::string PlainName(std::string_view name) {
   return NameFromHost(plain);
 }
 
+bool LeadsOut(const std::string& link, std::string_view chosen) {
+  const std::size_t end = link.find('\\', AddBackslash(chosen).size());
+  const std::string destination = BehindLinks(link);
+  const auto isHidden = [](std::string_view path) { return path.find("\\.") != path.npos; };
+  return !IsInside(destination, end == link.npos ? chosen : std::string_view(link).substr(0, end)) ||
+         (isHidden(destination) && !isHidden(link));
+}
+
 bool WantsToFollow(OperationHost& host, const std::string& link) {
   host.Beep(BeepKind::Question);
   return host.Box({.text = FormatText(text::kLinkLeadsOut, ShortPath(link), ShortPath(BehindLinks(link))),
@@ -135,7 +143,7 @@ bool EntryTargets::MayFollow(const std::string& path, Entry link, bool& told) {
 
 bool EntryTargets::IsWanted(const std::string& link) {
   const bool isAnothers = IsLinkOfAnotherUser(link);
-  if (!isAnothers && IsInside(link, chosen_)) return true;
+  if (!isAnothers && !LeadsOut(link, chosen_)) return true;
   if (!host_ || (beforeQuestion && !beforeQuestion())) return false;
   if (isAnothers) return Warn(*host_, FormatText(text::kMadeByAnotherUser, ShortPath(link))), false;
   return WantsToFollow(*host_, link);

@@ -33,6 +33,9 @@ struct EntryTarget {
       std::string::npos;  // the length of the leading part of `path` whose folders this call has found there
 };
 
+// Whether a link below the folder that the user chose leads out of the one that is brought there, or to
+// hidden files.
+bool LeadsOut(const std::string& link, std::string_view chosen);
 // Asks whether files may be written behind a link that leads out of the target folder: an archive may have
 // brought it, or a copy of somebody else's folder.
 bool WantsToFollow(OperationHost& host, const std::string& link);

@@ -65,18 +65,21 @@ TEST_F(Targets, FollowsTheUsersLinksButNoneOfTheOperation) {
 }
 
 TEST_F(Targets, AsksOnceForEachLinkThatLeadsOutOfTheFolder) {
-  MakeFolder("out\\real");
-  MakeFolder("out\\other");
-  MakeFolder("outside");
+  for (const char* folder : {"out\\real\\deeper", "out\\other", "out\\.hidden", "outside"})
+    MakeFolder(folder);
   ASSERT_EQ(MakeLink("../outside", At("out\\a")), 0);
   ASSERT_EQ(MakeLink("../outside", At("out\\b")), 0);
-  ASSERT_EQ(MakeLink("../other", At("out\\real\\inner")), 0);
+  ASSERT_EQ(MakeLink("deeper", At("out\\real\\inner")), 0);
+  ASSERT_EQ(MakeLink("../other", At("out\\real\\beside")), 0);
+  ASSERT_EQ(MakeLink(".hidden", At("out\\settings")), 0);
   ScriptedHost host;
   EntryTargets targets(&host);
   EntryTarget target;
   EXPECT_EQ(targets.Make(At("out"), "real", EntryTargets::kFolder, target), 0);
   EXPECT_EQ(targets.Make(At("out\\real"), "inner\\x", EntryTargets::kFile, target), 0);
-  host.Answer(kYes).Answer(kNo);
+  host.Answer(kNo).Answer(kNo).Answer(kYes).Answer(kNo);
+  EXPECT_EQ(targets.Make(At("out\\real"), "beside\\x", EntryTargets::kFile, target), io::kDenied);
+  EXPECT_EQ(targets.Make(At("out"), "settings\\x", EntryTargets::kFile, target), io::kDenied);
   for (int file = 0; file < 2; ++file) {
     EXPECT_EQ(targets.Make(At("out"), "a\\x", EntryTargets::kFile, target), 0);
     EXPECT_EQ(targets.Make(At("out"), "b\\x", EntryTargets::kFile, target), io::kDenied);

@@ -2,6 +2,7 @@
 
 #include "archives/pack/panel_changes.h"
 #include "fileops/copy/copy_engine.h"
+#include "fileops/copy/copy_plan.h"
 #include "fileops/job/overwrite.h"
 #include "fileops/job/typed_names.h"
 #include "foundation/files/look_up.h"
@@ -16,7 +17,6 @@
 #include "panels/result_list.h"
 #include "platform/files/entry.h"
 #include "platform/files/folders.h"
-#include "platform/files/links.h"
 #include "platform/paths.h"
 
 std::string RenameTarget(std::string_view path, std::string_view typed) {
@@ -52,7 +52,7 @@ bool RenameCursorEntry(Side side, std::string_view typed, const SeenFolders& see
         const std::optional<HeldPath> held = seen.HoldUnlessSwapped(source);
         if (!held) return Warn(host, text::kFolderHasChanged);
         // On a volume that ignores case the folder itself answers to its new name.
-        if (IsDirectory(target) && !SameEntry(source, target) && !IsLinkOfAnotherUser(target))
+        if (NamesFolder(target, NameOf(source)) && !SameEntry(source, target))
           target = AddBackslash(target) + std::string(NameOf(source));
         Operation operation(host, {std::shared_ptr<void>(), &progress});  // which outlives the job
         operation.kind = OperationKind::Move;

@@ -5,6 +5,7 @@
 
 #include "fileops/guards/seen_folders.h"
 #include "fileops/question_buttons.h"
+#include "foundation/files/entry_target.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
 #include "foundation/text/target_mask.h"
@@ -587,6 +588,13 @@ std::optional<CopyDestination> CheckLocalTarget(OperationHost& host, std::string
   const PanelEntries from{.folder = AddBackslash(defaultFolder),
                           .entries = std::vector<FileData>(count > 1 ? 2 : 1, FileData{.Name = "*"})};
   CopyDestination target = FindDestination(typed, from);
+  // Where the line proposes the name of a single file, an archive may have brought a link of that name.
+  const std::string itself(DelBackslash(target.folder));
+  Entry there;
+  const bool proposed = count == 1 && !typed.ends_with('\\') && target.mask == CopyDestination().mask;
+  if (proposed && StatItself(itself, there) == 0 && there.link && LeadsOut(itself, FolderOf(itself)) &&
+      !WantsToFollow(host, itself))
+    return std::nullopt;
   if (target.refusal.empty()) return target;
   host.Beep(BeepKind::Warning);
   Warn(host, target.refusal, kFtpCaption);
@@ -594,6 +602,8 @@ std::optional<CopyDestination> CheckLocalTarget(OperationHost& host, std::string
 }
 
 std::optional<std::string> LocalPathFor(const CopyDestination& target, std::string_view name) {
+  if (name.find("../") != name.npos)
+    name = StrAfterLast(name, '/');  // no listing makes folders of its choice
   return LocalTargetOf(target.folder, TargetName(target.mask, name));
 }
 

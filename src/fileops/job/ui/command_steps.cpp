@@ -1,12 +1,14 @@
 #include "fileops/job/ui/command_steps.h"
 
 #include <QApplication>
+#include <map>
 #include <thread>
 
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/message_box.h"
+#include "panels/model/panel_state.h"
 
 FolderLook LookAside(std::function<void(SeenFolders&)> note) {
   std::packaged_task<SeenFolders()> look([note = std::move(note)] {
@@ -43,12 +45,20 @@ bool Agrees(QWidget* window, int help, std::string question, BoxButtons buttons,
 }
 
 FolderLook LookAtFolders(const PanelEntries& taken, const std::string& target) {
-  const FolderLook sources = LookAside([taken](SeenFolders& folders) {
+  std::map<std::string, Entry> shown;  // the folders in the panels, as they were read
+  for (const Side side : kSides)
+    if (const PanelState& panel = Panel(side);
+        panel.listKind == PanelListKind::Location && panel.folderAsRead.inode)
+      shown.emplace(panel.GetPanelPath(), panel.folderAsRead);
+  const FolderLook sources = LookAside([taken, shown](SeenFolders& folders) {
     folders.NoteAround(taken.folder, taken.entries);
-    if (taken.folderAsRead.inode) folders.NoteAsRead(taken.folder, taken.folderAsRead);
+    for (const auto& [folder, read] : shown) folders.NoteAsRead(folder, read);
   });
   if (target.empty()) return sources;
-  const FolderLook proposed = LookAside([target](SeenFolders& folders) { folders.NoteIfNew(target); });
+  const FolderLook proposed = LookAside([target, shown](SeenFolders& folders) {
+    folders.NoteIfNew(target);
+    for (const auto& [folder, read] : shown) folders.NoteAsRead(folder, read);
+  });
   return std::async(std::launch::deferred, [=] {
     SeenFolders all = sources.get();
     if (proposed.wait_for(std::chrono::seconds(0)) == std::future_status::ready) all.Add(proposed.get());
