@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr int kLongestTip = 63, kWatchMs = 2000, kAppearMs = 200, kReturnMs = 1000;
+constexpr int kLongestTip = 63, kWatchMs = 2000, kAppearMs = 200;
 constexpr int kTraySizes[] = {16, 22, 24, 32, 48, 64};
 
 QPixmap ProgressPicture(int percent, int size) {
@@ -63,10 +63,6 @@ TrayIcon::TrayIcon(QWidget& window) : window_(window) {
   connect(&appearing_, &QTimer::timeout, this, [this] {
     if (switchWindow_) switchWindow_->showMinimized();
   });
-  returning_.setSingleShot(true);
-  connect(&returning_, &QTimer::timeout, this, [this] {
-    if (window_.isVisible() && window_.isMinimized()) ShowTrayIcon();
-  });
 }
 
 TrayIcon::~TrayIcon() = default;
@@ -80,6 +76,7 @@ void TrayIcon::ShowTrayIcon() {
   MakeMenu();
   SetTrayTip({});
   icon_->show();
+  window_.setWindowState(window_.windowState() & ~Qt::WindowMinimized);  // else it would come back so
   window_.hide();
   CreateSwitchWindow();
   qApp->installEventFilter(this);  // for questions
@@ -143,20 +140,19 @@ bool TrayIcon::eventFilter(QObject* object, QEvent* event) {
   const QEvent::Type type = event->type();
   if (object == &window_ && (type == QEvent::WindowStateChange || type == QEvent::Show)) {
     const bool minimized = OnWayland() && window_.isMinimized();  // forgotten at once there
-    if (icon_ && type == QEvent::Show) returning_.start(kReturnMs);
     QMetaObject::invokeMethod(
         this,
         [this, minimized] {
-          if (!window_.isVisible()) return;
-          if (!minimized && !window_.isMinimized())
-            RemoveTrayIcon();
-          else if (!returning_.isActive())
-            ShowTrayIcon();
+          if (window_.isVisible()) minimized || window_.isMinimized() ? ShowTrayIcon() : RemoveTrayIcon();
         },
         Qt::QueuedConnection);
   }
-  if (object == switchWindow_.get() && type == QEvent::WindowActivate)
-    if (std::exchange(appeared_, true) && settled_.hasExpired()) RestoreSoon();
+  if (object == switchWindow_.get() && type == QEvent::WindowActivate) {
+    if (std::exchange(appeared_, true) && settled_.hasExpired())
+      RestoreSoon();
+    else if (!appearing_.isActive())
+      appearing_.start(kAppearMs);  // so that it can be chosen again
+  }
   if (icon_ && type == QEvent::Show && IsQuestionOf(window_, object)) RestoreSoon();
   return false;
 }

@@ -37,6 +37,5 @@ class TrayIcon : public QObject {
   QTimer appearing_;
   QDeadlineTimer settled_;
   bool appeared_ = true;
-  QTimer watch_;      // the tray may go away
-  QTimer returning_;  // X11 reports a maximised window as minimised once more when it comes back
+  QTimer watch_;  // the tray may go away
 };
