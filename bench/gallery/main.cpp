@@ -255,7 +255,7 @@ int main(int argc, char** argv) {
   bool rightToLeft = arguments.contains("--rtl");
   if (rightToLeft) SetLanguage({}, true);
   Inputs().chooseFolder = [](QWidget*, std::string_view) { return std::optional<std::string>("c:\\chosen"); };
-  Inputs().defineSearch = [](QWidget*, std::string_view) { return false; };
+  Inputs().defineSearch = [](QWidget*, std::string_view) { return std::nullopt; };
 
   QWidget window;
   window.setWindowTitle("Gallery");
