@@ -185,6 +185,27 @@ TEST_F(Resuming, HalfAFileThatTheServerTakesForTheWholeIsNotDone) {
   store.before = {};
 }
 
+TEST_F(Resuming, NorWhereTheConnectionIsLostBeforeItTellsTheSize) {
+  store.Write("/f", whole, kLongAgo);
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    if (turn.Is("RETR")) {
+      turn.control.Say("150 go");
+      PeerLine data = turn.data();
+      data.Send(whole.substr(0, 20'000));
+      data.Close();
+      turn.control.Say("226 done");
+    }
+    if (turn.Is("SIZE")) turn.control.Close();
+    return turn.Is("RETR") || turn.Is("SIZE");
+  };
+  RemoteFolder folder(Connect(), "/");
+  std::string local = Make("f", "old");
+  host.Answer(kOverwrite);
+  EXPECT_NE(folder.Download(folder.List()->entries.at(0), local), kDone);
+  EXPECT_EQ(Contents("f.bak"), "old");
+  store.before = {};
+}
+
 TEST_F(Resuming, AHalfFileOfATreeIsNotDone) {
   for (const std::string name : {"a", "b", "c", "d", "e", "f"}) Make("up\\" + name, "whole");
   store.before = [&](ScriptedFtp::Turn& turn) {

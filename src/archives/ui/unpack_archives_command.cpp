@@ -95,7 +95,7 @@ bool UnpackAll(const PanelEntries& taken, const std::optional<UnpackQuestion>& q
     }
     if (question && question->separateFolders) {
       const std::string subfolder = *request.target + FolderNamedAfter(request.archive);
-      if (!targets.MayEnter(*request.target, subfolder)) {
+      if (!targets.MayEnter(subfolder)) {
         states.Set(i, EntryStates::Skipped);
         continue;
       }

@@ -273,9 +273,7 @@ CopyResult TreeCopy::MakeTarget(CopiedFolder& folder) {
 
 CopyResult TreeCopy::Merge(const CopiedFolder& folder, HeldPath& held, const Entry& old) {
   if (LeadsIntoSource(folder, held, old)) return TellIntoItself(operation_, folder.source, folder.target);
-  if (old.link && LeadsOut(folder.target, FolderOf(target_)) &&
-      !WantsToFollow(operation_.host, folder.target))
-    return kSkipped;
+  if (old.link && !WantsToFollow(operation_.host, folder.target)) return kSkipped;
   operation_.targetFolders.Note(held, old.link);
   // Earlier questions may have been open for long, so its folder is checked once more.
   return HoldTarget(operation_, folder.target, held).value_or(kDone);

@@ -50,17 +50,9 @@ std::string PlainName(std::string_view name) {
   return NameFromHost(plain);
 }
 
-bool LeadsOut(const std::string& link, std::string_view chosen) {
-  const std::size_t end = link.find('\\', AddBackslash(chosen).size());
-  const std::string destination = BehindLinks(link);
-  const auto isHidden = [](std::string_view path) { return path.find("\\.") != path.npos; };
-  return !IsInside(destination, end == link.npos ? chosen : std::string_view(link).substr(0, end)) ||
-         (isHidden(destination) && !isHidden(link));
-}
-
 bool WantsToFollow(OperationHost& host, const std::string& link) {
   host.Beep(BeepKind::Question);
-  return host.Box({.text = FormatText(text::kLinkLeadsOut, ShortPath(link), ShortPath(BehindLinks(link))),
+  return host.Box({.text = FormatText(text::kWriteBehindLink, ShortPath(link), ShortPath(BehindLinks(link))),
                    .buttons = BoxButtons::YesNo,
                    .icon = BoxIcon::Question,
                    .defaultButton = 2}) == kYes;
@@ -77,7 +69,6 @@ IoError EntryTargets::Make(std::string_view folder, std::string_view name, Kind 
   if (known == folders_.end()) {
     known = folders_.find(top);
     if (known == folders_.end()) {
-      Choose(top);
       Entry entry;
       const bool isNew = Stat(top, entry) != 0;
       if (IoError error = ForceCreateDir(top)) return error;
@@ -105,10 +96,6 @@ IoError EntryTargets::Make(std::string_view folder, std::string_view name, Kind 
   else
     target = {.path = found.path + std::string(NameOf(clean)), .inNewFolder = found.isNew, .stood = stood};
   return 0;
-}
-
-void EntryTargets::Choose(const std::string& folder) {
-  if (chosen_.empty() || !folder.starts_with(chosen_)) chosen_ = folder;
 }
 
 IoError EntryTargets::Enter(const Folder& parent, std::string_view name, Folder& folder, bool& told) {
@@ -142,15 +129,13 @@ bool EntryTargets::MayFollow(const std::string& path, Entry link, bool& told) {
 }
 
 bool EntryTargets::IsWanted(const std::string& link) {
-  const bool isAnothers = IsLinkOfAnotherUser(link);
-  if (!isAnothers && !LeadsOut(link, chosen_)) return true;
   if (!host_ || (beforeQuestion && !beforeQuestion())) return false;
-  if (isAnothers) return Warn(*host_, FormatText(text::kMadeByAnotherUser, ShortPath(link))), false;
+  if (IsLinkOfAnotherUser(link))
+    return Warn(*host_, FormatText(text::kMadeByAnotherUser, ShortPath(link))), false;
   return WantsToFollow(*host_, link);
 }
 
-bool EntryTargets::MayEnter(std::string_view folder, const std::string& path) {
-  Choose(AddBackslash(folder));
+bool EntryTargets::MayEnter(const std::string& path) {
   const std::string itself(DelBackslash(path));
   Entry entry;
   return Stat(itself, entry) != 0 || !entry.link || IsWanted(itself);

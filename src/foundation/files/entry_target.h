@@ -33,10 +33,7 @@ struct EntryTarget {
       std::string::npos;  // the length of the leading part of `path` whose folders this call has found there
 };
 
-// Whether a link below the folder that the user chose leads out of the one that is brought there, or to
-// hidden files.
-bool LeadsOut(const std::string& link, std::string_view chosen);
-// Asks whether files may be written behind a link that leads out of the target folder: an archive may have
+// Asks whether files may be written behind a link that stands where they need a folder: an archive may have
 // brought it, or a copy of somebody else's folder.
 bool WantsToFollow(OperationHost& host, const std::string& link);
 
@@ -45,7 +42,7 @@ class EntryTargets {
  public:
   enum Kind { kFile, kFolder };
 
-  // Without a host no link is followed that leads out of the folder that the user chose.
+  // Without a host no link on the way is followed.
   explicit EntryTargets(OperationHost* host = nullptr) : host_(host) {}
 
   // The target of `name` below `folder`, with all folders on its way; a kFolder is made itself, too. `name`
@@ -54,8 +51,8 @@ class EntryTargets {
   // operation or from another user, or that the user does not want to follow. `target.path` is set in any
   // case, for messages.
   [[nodiscard]] IoError Make(std::string_view folder, std::string_view name, Kind kind, EntryTarget& target);
-  // The same question where `path`, right below `folder`, shall be the `folder` of later calls.
-  bool MayEnter(std::string_view folder, const std::string& path);
+  // The same question where `path` shall be the `folder` of later calls.
+  bool MayEnter(const std::string& path);
   // To be told of every symbolic link that the operation makes.
   void LinkMade();
 
@@ -71,13 +68,11 @@ class EntryTargets {
     std::pair<std::uint64_t, std::uint64_t> destination;  // volume and inode
     bool wanted = false;
   };
-  void Choose(const std::string& folder);
   IoError Enter(const Folder& parent, std::string_view name, Folder& folder, bool& told);
   bool MayFollow(const std::string& path, Entry link, bool& told);
   bool IsWanted(const std::string& link);
 
   OperationHost* const host_;
-  std::string chosen_;  // the folder that the user chose; a walk asks for others below it
   std::unordered_map<std::string, Folder> folders_;  // by the path that was asked for
   // The links on the way that existed before, as they led before this operation made its first link.
   std::unordered_map<std::string, OldLink> oldLinks_;

@@ -48,7 +48,9 @@ TEST_F(Targets, FollowsTheUsersLinksButNoneOfTheOperation) {
   MakeFolder("outside");
   ASSERT_EQ(MakeLink("real", At("out\\own")), 0);
   ASSERT_EQ(MakeLink("new", At("out\\dangling")), 0);
-  EntryTargets targets;
+  ScriptedHost host;
+  host.AnswerAlways(kYes);
+  EntryTargets targets(&host);
   EntryTarget target;
   EXPECT_EQ(targets.Make(At("out"), "own\\x", EntryTargets::kFile, target), 0);
 
@@ -64,22 +66,15 @@ TEST_F(Targets, FollowsTheUsersLinksButNoneOfTheOperation) {
   EXPECT_EQ(targets.Make(At("out"), "own\\z", EntryTargets::kFile, target), io::kDenied);
 }
 
-TEST_F(Targets, AsksOnceForEachLinkThatLeadsOutOfTheFolder) {
-  for (const char* folder : {"out\\real\\deeper", "out\\other", "out\\.hidden", "outside"})
-    MakeFolder(folder);
+TEST_F(Targets, AsksOnceForEachLinkOnTheWay) {
+  for (const char* folder : {"out\\real", "outside"}) MakeFolder(folder);
   ASSERT_EQ(MakeLink("../outside", At("out\\a")), 0);
-  ASSERT_EQ(MakeLink("../outside", At("out\\b")), 0);
-  ASSERT_EQ(MakeLink("deeper", At("out\\real\\inner")), 0);
-  ASSERT_EQ(MakeLink("../other", At("out\\real\\beside")), 0);
-  ASSERT_EQ(MakeLink(".hidden", At("out\\settings")), 0);
+  ASSERT_EQ(MakeLink("real", At("out\\b")), 0);
   ScriptedHost host;
   EntryTargets targets(&host);
   EntryTarget target;
-  EXPECT_EQ(targets.Make(At("out"), "real", EntryTargets::kFolder, target), 0);
-  EXPECT_EQ(targets.Make(At("out\\real"), "inner\\x", EntryTargets::kFile, target), 0);
-  host.Answer(kNo).Answer(kNo).Answer(kYes).Answer(kNo);
-  EXPECT_EQ(targets.Make(At("out\\real"), "beside\\x", EntryTargets::kFile, target), io::kDenied);
-  EXPECT_EQ(targets.Make(At("out"), "settings\\x", EntryTargets::kFile, target), io::kDenied);
+  EXPECT_EQ(targets.Make(At("out"), "real\\x", EntryTargets::kFile, target), 0);
+  host.Answer(kYes).Answer(kNo);
   for (int file = 0; file < 2; ++file) {
     EXPECT_EQ(targets.Make(At("out"), "a\\x", EntryTargets::kFile, target), 0);
     EXPECT_EQ(targets.Make(At("out"), "b\\x", EntryTargets::kFile, target), io::kDenied);
@@ -87,7 +82,7 @@ TEST_F(Targets, AsksOnceForEachLinkThatLeadsOutOfTheFolder) {
     targets.LinkMade();
   }
   host.Answer(kNo);
-  EXPECT_FALSE(targets.MayEnter(At("out"), At("out\\b\\")));
+  EXPECT_FALSE(targets.MayEnter(At("out\\b\\")));
   EXPECT_EQ(EntryTargets().Make(At("out"), "a\\x", EntryTargets::kFile, target), io::kDenied);
   EXPECT_FALSE(target.told);
 }

@@ -34,6 +34,7 @@ std::vector<Dialog*> running;  // in the order in which they were opened
 int loops = 0;                 // callers that wait in ShowFormModal
 int comingByThemselves = 0;
 QWidget* mainWindow = nullptr;
+std::function<void()> minimizing;
 std::function<void(int, QWidget*)> showHelp;
 
 bool StandsOver(const QWidget* dialog, const QWidget* window) {
@@ -261,7 +262,7 @@ void Dialog::ScrollIfTooLarge() {
 
 void Dialog::changeEvent(QEvent* event) {
   QDialog::changeEvent(event);
-  if (event->type() == QEvent::WindowStateChange && isMinimized() && mainWindow) mainWindow->showMinimized();
+  if (event->type() == QEvent::WindowStateChange && isMinimized()) MinimizeMainWindow();
 }
 
 void Dialog::keyPressEvent(QKeyEvent* event) {
@@ -427,6 +428,17 @@ void SetMainWindow(QWidget* window) {
 }
 QWidget* MainWindow() {
   return mainWindow;
+}
+
+void MinimizeMainWindow() {
+  if (minimizing)
+    minimizing();
+  else if (mainWindow)
+    mainWindow->showMinimized();
+}
+
+void SetMinimizing(std::function<void()> minimize) {
+  minimizing = std::move(minimize);
 }
 void ShowHelpTopic(int topic, QWidget* over) {
   if (showHelp) showHelp(topic, over);

@@ -91,6 +91,9 @@ void EndAllDialogs();
 // What the dialogs need from above.
 void SetMainWindow(QWidget* window);  // minimised for dialogs with a minimise box
 QWidget* MainWindow();                // nullptr in tests and before it exists
+void MinimizeMainWindow();
+// For a window that has a place of its own to go to, as in the desktop's tray.
+void SetMinimizing(std::function<void()> minimize);
 void SetHelpHook(std::function<void(int topic, QWidget* over)> show);
 void ShowHelpTopic(int topic, QWidget* over);  // through that hook, for windows that are no dialogs
 

@@ -52,7 +52,7 @@ bool RenameCursorEntry(Side side, std::string_view typed, const SeenFolders& see
         const std::optional<HeldPath> held = seen.HoldUnlessSwapped(source);
         if (!held) return Warn(host, text::kFolderHasChanged);
         // On a volume that ignores case the folder itself answers to its new name.
-        if (NamesFolder(target, NameOf(source)) && !SameEntry(source, target))
+        if (NamesFolder(target, NameOf(target)) && !SameEntry(source, target))
           target = AddBackslash(target) + std::string(NameOf(source));
         Operation operation(host, {std::shared_ptr<void>(), &progress});  // which outlives the job
         operation.kind = OperationKind::Move;

@@ -56,6 +56,10 @@ bool IsQuestionOf(const QWidget& window, const QObject* object) {
 
 TrayIcon::TrayIcon(QWidget& window) : window_(window) {
   window.installEventFilter(this);
+  // Not minimised first: some window managers would bring it back so.
+  SetMinimizing([this] {
+    if (ShowTrayIcon(); !icon_) window_.showMinimized();
+  });
   connect(&watch_, &QTimer::timeout, this, [this] {
     if (!QSystemTrayIcon::isSystemTrayAvailable()) ComeForward(window_);
   });
@@ -65,7 +69,9 @@ TrayIcon::TrayIcon(QWidget& window) : window_(window) {
   });
 }
 
-TrayIcon::~TrayIcon() = default;
+TrayIcon::~TrayIcon() {
+  SetMinimizing({});
+}
 
 void TrayIcon::ShowTrayIcon() {
   if (icon_ || Closing() || !CurrentSettings()->trayIcon || !QSystemTrayIcon::isSystemTrayAvailable()) return;
@@ -76,7 +82,6 @@ void TrayIcon::ShowTrayIcon() {
   MakeMenu();
   SetTrayTip({});
   icon_->show();
-  window_.setWindowState(window_.windowState() & ~Qt::WindowMinimized);  // else it would come back so
   window_.hide();
   CreateSwitchWindow();
   qApp->installEventFilter(this);  // for questions

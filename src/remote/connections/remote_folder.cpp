@@ -592,8 +592,7 @@ std::optional<CopyDestination> CheckLocalTarget(OperationHost& host, std::string
   const std::string itself(DelBackslash(target.folder));
   Entry there;
   const bool proposed = count == 1 && !typed.ends_with('\\') && target.mask == CopyDestination().mask;
-  if (proposed && StatItself(itself, there) == 0 && there.link && LeadsOut(itself, FolderOf(itself)) &&
-      !WantsToFollow(host, itself))
+  if (proposed && StatItself(itself, there) == 0 && there.link && !WantsToFollow(host, itself))
     return std::nullopt;
   if (target.refusal.empty()) return target;
   host.Beep(BeepKind::Warning);

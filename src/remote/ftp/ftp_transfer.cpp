@@ -425,7 +425,10 @@ TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view loc
   // size is unknown.
   const std::uint64_t whole = start + transfer.Moved();
   const bool doubtful = size ? exact && whole < size : mode == TransferMode::Binary;
-  if (done && doubtful && CountsBytes()) done = !announced && SizeOf(remote).value_or(whole) <= whole;
+  if (done && doubtful && CountsBytes()) {
+    const auto there = announced ? std::nullopt : SizeOf(remote);
+    done = there ? *there <= whole : !size && Connected();
+  }
   // Where the server's disk is this one, it has sent the new, empty file that waits here for the contents.
   if (whole == 0 && listedSize > 0) done = false;
   if (done) fault = file.Close();

@@ -1,9 +1,11 @@
 #include "remote/queue/line_worker.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "fileops/copy/copy_engine.h"
+#include "fileops/copy/copy_plan.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
@@ -95,7 +97,14 @@ CopyResult LineWorker::Work(const QueueEntry& entry, bool alone) {
 }
 
 CopyResult LineWorker::CarryOut(const QueueEntry& entry, bool alone) {
-  const auto remove = [&](RemoteFolder& folder, const std::string&) { return folder.Delete(entry.listed); };
+  const auto remove = [&](RemoteFolder& folder, const std::string&) {
+    std::span<const FileData> later;
+    if (entry.together) later = *entry.together;
+    const auto same = [&](const FileData& each) { return each.Name == entry.listed.Name; };
+    const auto at = std::ranges::find_if(later, same);
+    return folder.Delete(entry.listed,
+                         at == later.end() ? later.first(0) : later.subspan(at - later.begin() + 1));
+  };
   return entry.kind == QueueEntry::Download ? Download(entry, alone)
          : entry.kind == QueueEntry::Upload ? Upload(entry)
          : entry.kind == QueueEntry::Delete ? OnServer(entry, entry.source, remove)
@@ -130,7 +139,7 @@ std::optional<std::string> LineWorker::LocalTarget(const QueueEntry& entry, std:
   // A panel names the target of each of its entries, and a list that of a folder.
   const bool namesEntry = entry.server || entry.seen || entry.source.ends_with('/') ||
                           (entry.kind != QueueEntry::Download && IsDirectory(LocalSource(entry)));
-  return intoFolder || (!namesEntry && IsDirectory(path)) ? LocalTargetOf(path, name) : path;
+  return intoFolder || (!namesEntry && NamesFolder(path, name)) ? LocalTargetOf(path, name) : path;
 }
 
 std::string LineWorker::LocalSource(const QueueEntry& entry) const {

@@ -10,6 +10,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "panels/model/file_item.h"
 #include "remote/connections/server_folder.h"
@@ -27,6 +28,8 @@ struct QueueEntry {
   std::shared_ptr<const ServerFolder> server = {};
   // Of a copy, move or download from a panel: the local folders of source and target, as the user meant them.
   std::shared_ptr<const SeenFolders> seen = {};
+  // Of a deletion: what the user has selected to go together, in this order.
+  std::shared_ptr<const std::vector<FileData>> together = {};
   std::string line = {};  // the bytes that it has in the list file
   std::uint64_t id = 0;   // given by the queue
 

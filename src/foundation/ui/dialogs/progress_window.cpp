@@ -198,7 +198,7 @@ class ProgressDialog : public Dialog, public ProgressView {
   void keyPressEvent(QKeyEvent* event) override {
     bool minimize = event->key() == Qt::Key_Escape && event->modifiers() == Qt::ShiftModifier;
     if (!minimize) return Dialog::keyPressEvent(event);
-    if (layout_ != ProgressLayout::OneBar && MainWindow()) MainWindow()->showMinimized();
+    if (layout_ != ProgressLayout::OneBar) MinimizeMainWindow();
   }
 
  private:

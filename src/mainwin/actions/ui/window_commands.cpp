@@ -12,6 +12,7 @@
 #include "foundation/settings.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/ui/dialog.h"
 #include "foundation/ui/dialogs/file_dialogs.h"
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/qt_text.h"
@@ -205,7 +206,7 @@ void AddLayoutCommands(Subsystem& door, TZARVANE& window) {
        [] { return CurrentSettings()->panelsVertical; }},
       {cm_PanelsEqualSize, [&](const UserCommand&) { window.SetDivider(500); }},
       {cm_SavePosition, save},
-      {cm_Minimize, [&](const UserCommand&) { window.showMinimized(); }},
+      {cm_Minimize, [&](const UserCommand&) { MinimizeMainWindow(); }},
       {cm_Maximize, [&](const UserCommand&) { window.showMaximized(); }},
       {cm_Restore, [&](const UserCommand&) { window.showNormal(); }},
       {cm_FocusLeft, [&](const UserCommand&) { window.FocusPanel(kLeft); }},

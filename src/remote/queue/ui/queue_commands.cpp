@@ -93,10 +93,11 @@ std::vector<QueueEntry> ServerEntries(QueueEntry::Kind kind, ServerFolder server
   const auto shared = std::make_shared<const ServerFolder>(std::move(server));
   const auto folders = std::make_shared<SeenFolders>();
   if (target) folders->NoteIfNew(target->folder);
+  const auto all = std::make_shared<const std::vector<FileData>>(taken.entries);
   std::vector<QueueEntry> entries;
   for (const FileData& entry : taken.entries)
     entries.push_back({kind, entry.Name, target ? LocalPathFor(*target, entry.Name).value_or("") : "", entry,
-                       shared, folders});
+                       shared, folders, all});
   return entries;
 }
 
