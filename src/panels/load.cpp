@@ -217,7 +217,10 @@ void OpenHistoryPlace(Side side, std::optional<Location> place) {
   if (!place) return;
   PanelState& panel = Panel(side);
   if (panel.listKind != PanelListKind::Location) panel.view = panel.savedView;
-  LoadPanelPath(side, *place, {.branchView = false});
+  // As on the way up, the cursor goes to the folder that was left.
+  const std::string left = panel.location.FullPath(), above = AddBackslash(place->FullPath());
+  const std::string name = left.starts_with(above) ? left.substr(above.size()) : "";
+  LoadPanelPath(side, *place, {.branchView = false, .cursorName = name.substr(0, name.find('\\'))});
   panel.history.Forget();
 }
 

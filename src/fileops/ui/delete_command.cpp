@@ -10,13 +10,10 @@
 #include "fileops/job/ui/panel_job.h"
 #include "fileops/shell/ui/transfers.h"
 #include "foundation/settings.h"
-#include "foundation/text/path_text.h"
-#include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/work/event_sound.h"
-#include "panels/load.h"
 #include "panels/model/shell_place.h"
 
 namespace {
@@ -47,10 +44,7 @@ std::optional<DeleteRules> RulesFor(QWidget* window, const DeleteCommand& comman
 }
 
 void Start(QWidget* window, const DeleteCommand& command, PanelEntries taken, const FolderLook& seen) {
-  if (Await(window, [&](Progress&) { return seen.get().Swapped(taken.folder); })) {
-    Warn(window, FormatText(text::kShownFolderSwapped, ShortPath(taken.folder)));
-    return RereadPanel(command.side);
-  }
+  if (ShowsSwappedFolder(window, command.side, taken, seen)) return;
   const std::optional<DeleteRules> rules = RulesFor(window, command, taken, seen);
   if (!rules) return;
   auto* job = new PanelJob(window, command.side, std::move(taken));

@@ -78,7 +78,7 @@ bool Interpret(const std::string& line, const Here& here, bool keepOpen) {
   const auto run = [=, text = WithDriveFolders(line, here)](Process* keep) {
     return RunInterpreter(text, here.folder, keepOpen, keep);
   };
-  return StartFromPanel(run, !keepOpen).has_value();
+  return StartFromPanel(run, !keepOpen, std::string(SplitLine(line).first)).has_value();
 }
 
 // Where the text leads: a folder, an archive, or a place of another kind. None: nowhere, and the user has

@@ -21,6 +21,7 @@ struct Running {
   Process process;
   bool commandLine;
   std::int64_t since;
+  std::string program;  // as the user is told
 };
 std::vector<Running> running;
 
@@ -30,11 +31,11 @@ void StartTimer() {
   if (!running.empty()) Timers().Start(WindowTimer::StartedPrograms, anyNew ? kOften : kSeldom);
 }
 
-void TellFailure(const Process& process) {
+void TellFailure(const Process& process, const std::string& program) {
   const int code = process.ExitCode();
   if (code == 0) return;
   if (code == kShellNotFound || code == kShellNotAllowed)
-    return ShowExecError(PanelHost(), code == kShellNotFound ? io::kNotFound : io::kDenied);
+    return ShowExecError(PanelHost(), code == kShellNotFound ? io::kNotFound : io::kDenied, program);
   const std::string why = process.LastLine();
   if (why.empty()) return PanelHost().Beep(BeepKind::Error);
   Warn(PanelHost(), why);
@@ -50,7 +51,7 @@ void Check() {
   StartTimer();
   if (!ended.empty()) PlacesChanged();
   for (const Running& each : ended)
-    if (each.commandLine) TellFailure(each.process);
+    if (each.commandLine) TellFailure(each.process, each.program);
 }
 
 }  // namespace
@@ -66,7 +67,7 @@ std::optional<Process> StartFromPanel(std::function<IoError(Process*)> start, bo
   const auto& [error, process] = *started;
   ShowExecError(PanelHost(), error, program);
   if (process.Started()) {
-    running.push_back({process, commandLine, NowMs()});
+    running.push_back({process, commandLine, NowMs(), program});
     Timers().SetAction(WindowTimer::StartedPrograms, Check);
     StartTimer();
   }

@@ -105,17 +105,20 @@ void TMatchFile::SetNameSpec(std::string_view spec) {
   if (nameKind_ == NameKind::Part) NameSpec = RemoveQuotes(NameSpec);
 }
 
-void TMatchFile::SetDateBound(bool isFrom, std::string_view text) {
+std::optional<DosTime> ParseDateBound(bool isFrom, std::string_view text) {
   text = Trimmed(text);
-  DosTime& bound = isFrom ? dateFrom_ : dateTo_;
-  bound = isFrom ? 0 : kNever;
-  if (text.empty()) return;
+  if (text.empty()) return isFrom ? 0 : kNever;
   const std::size_t blank = text.rfind(' ');
   const std::optional<DosTime> date = ParseDateText(Trimmed(text.substr(0, blank)));
-  const std::optional<std::uint16_t> time = blank == npos ? std::optional<std::uint16_t>(isFrom ? 0 : 0xFFFF)
-                                                          : ParseTimeText(text.substr(blank + 1));
+  const std::optional<std::uint16_t> time = blank == text.npos
+                                                ? std::optional<std::uint16_t>(isFrom ? 0 : 0xFFFF)
+                                                : ParseTimeText(text.substr(blank + 1));
+  return date && time ? std::optional<DosTime>(*date | *time) : std::nullopt;
+}
+
+void TMatchFile::SetDateBound(bool isFrom, std::string_view text) {
   // A bound that can't be read lets nothing through.
-  bound = date && time ? *date | *time : isFrom ? kNever : 0;
+  (isFrom ? dateFrom_ : dateTo_) = ParseDateBound(isFrom, text).value_or(isFrom ? kNever : 0);
 }
 
 void TMatchFile::SetAgeBound(std::string_view value, int unit, DosTime now) {

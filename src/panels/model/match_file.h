@@ -27,6 +27,9 @@ struct ContentsSource {
   std::function<bool()> stop = {};  // true ends the search in the contents
 };
 
+// A date, with or without a time, as users type it; "" is no bound. Nothing: it cannot be read.
+std::optional<DosTime> ParseDateBound(bool isFrom, std::string_view text);
+
 class TMatchFile {
  public:
   TMatchFile() = default;  // takes everything

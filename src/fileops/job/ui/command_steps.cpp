@@ -4,10 +4,13 @@
 #include <map>
 #include <thread>
 
+#include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/ui/await.h"
 #include "foundation/ui/gui_host.h"
 #include "foundation/ui/message_box.h"
+#include "panels/load.h"
 #include "panels/model/panel_state.h"
 
 FolderLook LookAside(std::function<void(SeenFolders&)> note) {
@@ -42,6 +45,13 @@ bool Agrees(QWidget* window, int help, std::string question, BoxButtons buttons,
   host.help = help;
   const int answer = host.Box({std::move(question), std::move(caption), buttons, BoxIcon::Question});
   return answer == kYes || answer == kOk;
+}
+
+bool ShowsSwappedFolder(QWidget* window, Side side, const PanelEntries& taken, const FolderLook& seen) {
+  if (!Await(window, [&](Progress&) { return seen.get().Swapped(taken.folder); })) return false;
+  Warn(window, FormatText(text::kShownFolderSwapped, ShortPath(taken.folder)));
+  RereadPanel(side);
+  return true;
 }
 
 FolderLook LookAtFolders(const PanelEntries& taken, const std::string& target) {

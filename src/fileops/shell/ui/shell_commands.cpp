@@ -50,6 +50,8 @@ void Inform(int text) {
 void PutSelectionOnClipboard(bool cut) {
   std::vector<std::string> paths = PathsForOthers(Active());
   if (paths.empty() && !ListsLocalFiles(Active())) return ShowNotSupported(PanelHost());
+  const PanelEntries taken = TakeEntries(Active());
+  if (ShowsSwappedFolder(MainWindow(), ActivePanel(), taken, LookAtFolders(taken))) return;
   PutOnClipboard({.paths = std::move(paths), .cut = cut});
 }
 

@@ -20,6 +20,7 @@
 #include "foundation/ui/line_text.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/qt_text.h"
+#include "panels/model/match_file.h"
 #include "platform/unicode.h"
 #include "tools/find/search_rules.h"
 #include "tools/job/ui/form_parts.h"
@@ -317,6 +318,19 @@ void FindPages::FocusName() {
 
 int FindPages::HelpTopic() const {
   return kHelpOfPages[currentIndex()];
+}
+
+bool FindPages::CheckDates() {
+  if (!byDate_->isChecked()) return true;
+  for (QLineEdit* edit : {dateFrom_, dateTo_}) {
+    if (ParseDateBound(edit == dateFrom_, FromQt(edit->text()))) continue;
+    QApplication::beep();
+    setCurrentIndex(indexOf(widget(1)));
+    edit->setFocus();
+    edit->selectAll();
+    return false;
+  }
+  return true;
 }
 
 void FindPages::RememberInputs() {

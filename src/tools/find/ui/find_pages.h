@@ -34,6 +34,7 @@ class FindPages : public QTabWidget {
   void FocusName();
   int HelpTopic() const;
 
+  bool CheckDates();      // false: one cannot be read. It has the keyboard then
   void RememberInputs();  // in the boxes' histories
   void SaveHistories();
 

@@ -241,6 +241,7 @@ class TFindFile : public Dialog {
   }
 
   void Start() {
+    if (!pages->CheckDates()) return;
     clicked_.start();
     stopped_.invalidate();
     pages->RememberInputs();
