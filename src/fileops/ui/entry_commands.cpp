@@ -43,8 +43,7 @@ void MakeDirectoryCommand(QWidget* window, Side side) {
   const FolderLook seen = LookAtFolders({}, folder);
   TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(text::kNewFolder), .text = {}};
   if (InputDialog(window, question, kNewFolderHelp) != kOk || question.text.empty()) return;
-  if (Await(window, [&](Progress&) { return seen.get().Swapped(folder); }))
-    return Warn(window, FormatText(text::kTargetFolderSwapped, ShortPath(folder)));
+  if (ShowsSwappedFolder(window, side, {.folder = folder, .entries = {}, .rows = {}}, seen)) return;
   CreatePanelDirectory(window, side, question.text);
 }
 

@@ -79,8 +79,9 @@ void EntryEditor::Open(Side side) {
   editor.setFont(widget.List->font());
   editor.setPalette(widget.List->palette());
   row_ = RowOf(panel);
-  seen_ =
-      LookAside([path = PathOfEntry(panel, *item)](SeenFolders& folders) { folders.Note(FolderOf(path)); });
+  const std::string path = PathOfEntry(panel, *item);
+  seen_ = LookAtFolders(
+      {.folder = std::string(FolderOf(path)), .entries = {{.Name = std::string(NameOf(path))}}, .rows = {}});
   editor.Open(PlaceOf(widget, panel), item->LastPart());
   const qsizetype dot = editor.text().lastIndexOf('.');
   if (CurrentSettings()->renameSelOnlyName && !item->IsDir() && dot > 0)
