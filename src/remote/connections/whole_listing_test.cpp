@@ -1,6 +1,8 @@
 // What servers keep to themselves, or say in their own way: nothing may be lost by believing a listing.
 #include <gtest/gtest.h>
 
+#include <atomic>
+
 #include "fileops/question_buttons.h"
 #include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
@@ -158,11 +160,12 @@ TEST_F(OnStore, WhatIsMissingOnceTheServerIsGoneIsCounted) {
     Make("up\\" + ReplaceChar(name, '/', "\\"));
   }
   EventsOfTrees events(progress, host);
-  bool gone = false;
-  store.before = [&](ScriptedFtp::Turn& turn) {
-    gone |= turn.Is("RETR b") || turn.Is("STOR b");
-    if (gone) turn.control.Close();
-    return gone;
+  const auto gone =
+      std::make_shared<std::atomic<bool>>(false);  // a server's thread may outlive the test's body
+  store.before = [gone](ScriptedFtp::Turn& turn) {
+    if (turn.Is("RETR b") || turn.Is("STOR b")) *gone = true;
+    if (*gone) turn.control.Close();
+    return gone->load();
   };
   for (const bool up : {false, true}) {
     TProtoFtp& ftp = Connect();
@@ -173,7 +176,7 @@ TEST_F(OnStore, WhatIsMissingOnceTheServerIsGoneIsCounted) {
     const std::string told = events.TakeLeftOut();
     EXPECT_TRUE(told.starts_with("Left out, 4 in all:")) << told;
     EXPECT_TRUE(told.ends_with(up ? "f" : "/down/b\r\n/down/c\r\n/down/sub\r\n/down/sub2")) << told;
-    gone = false;
+    *gone = false;
   }
   store.before = {};
 }
