@@ -93,6 +93,33 @@ void CompareLists::Show(std::shared_ptr<const Comparison> comparison) {
 void CompareLists::ShowRow(int row, int top) {
   for (ListControl* list : lists_) list->List().SetCursor(row);
   lists_[kLeft]->List().SetTop(std::max(top, 0));
+  ShowInWidth(row);
+}
+
+// Scrolls long lines to what was found in them, or to their first difference.
+void CompareLists::ShowInWidth(int row) {
+  for (const Side side : kSides) {
+    const int number =
+        text_ && row >= 0 && row < text_->Rows() ? text_->LineInRow(side, row) : TextComparison::kGap;
+    if (number == TextComparison::kGap) continue;
+    const ComparedLine line = text_->Line(side, number);
+    const std::uint64_t start = text_->RowToOffset(side, row);
+    const std::optional<TextHit>& mark = marks_[side];
+    std::size_t column = 0;
+    if (mark && mark->at >= start && mark->at < start + line.bytes.size()) {
+      column = line.Characters(text_->Rules(), std::min<std::uint64_t>(mark->at - start, kLongestShownLine))
+                   .size();
+    } else if (text_->Differs(row)) {
+      const auto& ranges = RangesOf(side, row, line.Characters(text_->Rules(), kLongestShownLine));
+      if (ranges.empty()) continue;
+      column = ranges[0].begin;
+    }
+    ListState& list = lists_[side]->List();
+    const int x = qCeil((numberWidth_ + 1 + column) * characterWidth_),
+              end = list.Offset() + list.Width() * 3 / 4;
+    if (x < list.Offset() || x > end) list.SetOffset(std::max(x - list.Width() / 2, 0));
+    return;  // the other list follows
+  }
 }
 
 void CompareLists::SetFont(const QFont& font) {

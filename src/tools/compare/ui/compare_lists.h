@@ -28,6 +28,7 @@ class CompareLists {
   void SetMarks(const BySide<std::optional<TextHit>>& marks);
 
  private:
+  void ShowInWidth(int row);
   void Measure();
   void Follow(Side side);
   void PaintRow(QPainter& painter, Side side, int row, const QRect& place, RowLook look);
