@@ -8,7 +8,6 @@
 #include "foundation/texts.h"
 #include "foundation/work/warn.h"
 #include "platform/files/entry.h"
-#include "platform/files/folders.h"
 #include "platform/files/links.h"
 #include "platform/paths.h"
 
