@@ -19,7 +19,6 @@
 #include "foundation/ui/dialogs/input_dialogs.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/work/event_sound.h"
-#include "panels/load.h"
 #include "panels/model/shell_place.h"
 
 namespace {
@@ -158,7 +157,7 @@ void PlanAndStart(QWidget* window, const CopyCommand& command, PanelEntries take
   const CopyPlan plan = MakePlan(window, command, taken, seen, answer);
   if (!plan.entriesLeft) {
     Warn(window, LoadLangString(text::kFolderHasChanged));
-    return RereadPanel(command.side);
+    return RereadPanelsAt(taken.folder);
   }
   if (!plan.destination.refusal.empty()) return Warn(window, plan.destination.refusal);
   ShowFolderSizes(Panel(command.side), taken, plan.sum);

@@ -44,7 +44,7 @@ std::optional<DeleteRules> RulesFor(QWidget* window, const DeleteCommand& comman
 }
 
 void Start(QWidget* window, const DeleteCommand& command, PanelEntries taken, const FolderLook& seen) {
-  if (ShowsSwappedFolder(window, command.side, taken, seen)) return;
+  if (ShowsSwappedFolder(window, taken, seen)) return;
   const std::optional<DeleteRules> rules = RulesFor(window, command, taken, seen);
   if (!rules) return;
   auto* job = new PanelJob(window, command.side, std::move(taken));

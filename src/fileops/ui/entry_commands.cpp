@@ -43,7 +43,7 @@ void MakeDirectoryCommand(QWidget* window, Side side) {
   const FolderLook seen = LookAtFolders({}, folder);
   TextQuestion question{.caption = "Zarvane", .prompt = LoadLangString(text::kNewFolder), .text = {}};
   if (InputDialog(window, question, kNewFolderHelp) != kOk || question.text.empty()) return;
-  if (ShowsSwappedFolder(window, side, {.folder = folder, .entries = {}, .rows = {}}, seen)) return;
+  if (ShowsSwappedFolder(window, {.folder = folder, .entries = {}, .rows = {}}, seen)) return;
   CreatePanelDirectory(window, side, question.text);
 }
 

@@ -1,5 +1,4 @@
 #include "platform/desktop/access_list.h"
-#include "platform/files/links.h"
 
 #include <endian.h>
 #include <fcntl.h>
@@ -15,6 +14,7 @@
 #include <vector>
 
 #include "platform/desktop/tools.h"
+#include "platform/files/links.h"
 #include "platform/host_path.h"
 
 namespace {

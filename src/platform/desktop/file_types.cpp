@@ -319,9 +319,9 @@ bool HoldsDocumentSafely(std::string_view text) {
 void TakeDocumentOutOfScript(Strings& words) {
   const auto script = ScriptAmong(words);
   if (script == words.end()) return;
-  const bool holdsIt = script->find(kDocument) != script->npos;
-  if (script->find("eval") != script->npos && !holdsIt) *script += kDocument;  // so that it is refused
-  if (!holdsIt || script->find("eval") != script->npos) return;
+  const bool holdsIt = script->find(kDocument) != script->npos, evals = script->find("eval") != script->npos;
+  if (evals && !holdsIt) *script += kDocument;  // so that it is refused
+  if (evals || !holdsIt) return;
   const std::ptrdiff_t following = words.end() - script - 1;  // the first of them is $0
   const std::string parameter = "${" + std::to_string(std::max<std::ptrdiff_t>(following, 1)) + "}";
   std::string text, quoted;

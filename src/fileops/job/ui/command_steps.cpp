@@ -47,16 +47,22 @@ bool Agrees(QWidget* window, int help, std::string question, BoxButtons buttons,
   return answer == kYes || answer == kOk;
 }
 
-bool ShowsSwappedFolder(QWidget* window, Side side, const PanelEntries& taken, const FolderLook& seen) {
+void RereadPanelsAt(const std::string& folder) {
+  for (const Side side : kSides)
+    if (Panel(side).GetPanelPath() == folder) RereadPanel(side);
+}
+
+bool ShowsSwappedFolder(QWidget* window, const PanelEntries& taken, const FolderLook& seen) {
   if (!Await(window, [&](Progress&) { return seen.get().Swapped(taken.folder); })) return false;
   Warn(window, FormatText(text::kShownFolderSwapped, ShortPath(taken.folder)));
-  RereadPanel(side);
+  RereadPanelsAt(taken.folder);
   return true;
 }
 
 FolderLook LookAtFolders(const PanelEntries& taken, const std::string& target) {
-  std::map<std::string, Entry> shown;  // the folders in the panels, as they were read
-  for (const Side side : kSides)
+  // The folders in the panels, as they were read. Of one that both show, the active panel knows.
+  std::map<std::string, Entry> shown;
+  for (const Side side : {ActivePanel(), Other(ActivePanel())})
     if (const PanelState& panel = Panel(side);
         panel.listKind == PanelListKind::Location && panel.folderAsRead.inode)
       shown.emplace(panel.GetPanelPath(), panel.folderAsRead);

@@ -38,6 +38,7 @@ FolderLook LookAside(std::function<void(SeenFolders&)> note);
 // Looks at the folders of the entries and holds them open while the user is asked. `target`, the proposed
 // folder, is not waited for: the user may choose another because that one does not answer.
 FolderLook LookAtFolders(const PanelEntries& taken, const std::string& target = {});
-// Whether another folder has taken the place of the one that the panel shows. The user is told, and the panel
-// is read again.
-bool ShowsSwappedFolder(QWidget* window, Side side, const PanelEntries& taken, const FolderLook& seen);
+// Whether another folder has taken the place of the one that a panel shows. The user is told, and the panels
+// are read again.
+bool ShowsSwappedFolder(QWidget* window, const PanelEntries& taken, const FolderLook& seen);
+void RereadPanelsAt(const std::string& folder);

@@ -51,7 +51,7 @@ void PutSelectionOnClipboard(bool cut) {
   std::vector<std::string> paths = PathsForOthers(Active());
   if (paths.empty() && !ListsLocalFiles(Active())) return ShowNotSupported(PanelHost());
   const PanelEntries taken = TakeEntries(Active());
-  if (ShowsSwappedFolder(MainWindow(), ActivePanel(), taken, LookAtFolders(taken))) return;
+  if (ShowsSwappedFolder(MainWindow(), taken, LookAtFolders(taken))) return;
   PutOnClipboard({.paths = std::move(paths), .cut = cut});
 }
 

@@ -242,7 +242,7 @@ void FtpUploadCommand(const FileOrder& order) {
 
 void FtpUploadSelection(PanelEntries taken, Side target) {
   const ConnectionPtr connection = FreeConnectionOf(target);
-  if (!connection || ShowsSwappedFolder(MainWindow(), Other(target), taken, LookAtFolders(taken))) return;
+  if (!connection || ShowsSwappedFolder(MainWindow(), taken, LookAtFolders(taken))) return;
   const auto choice =
       AskUpload(*connection, target, ProposedName(taken), connection->Abilities().CanConnectTwice());
   if (!choice) return;

@@ -29,7 +29,7 @@ namespace tools {
 
 namespace {
 
-constexpr int kHelpOfPages[] = {100, 310, 102};
+constexpr int kHelpOfPages[] = {100, 310, 102}, kAdvancedPage = 1;
 
 // A line for any number, with arrows that count in whole ones.
 class NumberBox : public QAbstractSpinBox {
@@ -325,7 +325,7 @@ bool FindPages::CheckDates() {
   for (QLineEdit* edit : {dateFrom_, dateTo_}) {
     if (ParseDateBound(edit == dateFrom_, FromQt(edit->text()))) continue;
     QApplication::beep();
-    setCurrentIndex(indexOf(widget(1)));
+    setCurrentIndex(kAdvancedPage);
     edit->setFocus();
     edit->selectAll();
     return false;
