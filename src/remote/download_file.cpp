@@ -1,6 +1,7 @@
 #include "remote/download_file.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/files/look_up.h"
 #include "foundation/text/path_text.h"
@@ -32,14 +33,15 @@ bool DownloadBackup::MoveAside(std::string_view path) {
   return moveTo(HiddenNameBeside(path));
 }
 
-void DownloadBackup::Finish(bool complete) {
+void DownloadBackup::Finish(bool complete, std::vector<std::string>* kept) {
   // What cannot be removed or renamed stays where it is: nothing is lost.
   Entry part;
   if (!complete && Stat(path_, part) == 0 && part.IsPlainFile() && part.size == 0) (void)Remove(path_);
   // The download may have taken hours, and another file may have the backup's name by now.
-  if (Entry now; !backup_.empty() && StatItself(backup_, now) == 0 && Unchanged(old_, now))
-    (void)(complete ? Remove(backup_, true) : Rename(backup_, path_));
-  backup_.clear();
+  const std::string backup = std::exchange(backup_, "");
+  Entry now;
+  if (backup.empty() || StatItself(backup, now) != 0 || !Unchanged(old_, now)) return;
+  if ((complete ? Remove(backup, true) : Rename(backup, path_)) && kept) kept->push_back(backup);
 }
 
 IoError DownloadFile::Create(std::string_view path, How how) {
@@ -47,11 +49,11 @@ IoError DownloadFile::Create(std::string_view path, How how) {
   return file_.Open(path, Access::Write, how);
 }
 
-IoError DownloadFile::OpenForResume(std::string_view path, std::uint64_t sourceSize) {
+IoError DownloadFile::OpenForResume(std::string_view path) {
   if (IsLinkOfAnotherUser(path)) return io::kDenied;
   if (IoError error = file_.Open(path, Access::Both)) return error;
   const std::uint64_t size = file_.Size();
-  if (size < kSmallestResumed && (size == 0 || size != sourceSize)) return file_.Close();
+  if (size == 0) return file_.Close();
   sizeBefore_ = size;
   offset_ = size < kSmallestResumed ? 0 : (size - kFetchedAgain) / 1024 * 1024;
   overlapping_ = true;

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/files/file.h"
 
@@ -14,8 +15,9 @@ class DownloadBackup {
  public:
   [[nodiscard]] bool MoveAside(std::string_view path);  // true: the name is free now
   // Call it when the download has ended and its file is closed. After a complete one the backup is deleted,
-  // after one that brought no data it gets its name back. Else both stay: the part can be resumed.
-  void Finish(bool complete);
+  // after one that brought no data it gets its name back. Else both stay: the part can be resumed, and `kept`
+  // gets the backup's name.
+  void Finish(bool complete, std::vector<std::string>* kept = nullptr);
 
  private:
   std::string path_, backup_;
@@ -30,9 +32,9 @@ class DownloadFile {
   static constexpr std::uint64_t kSmallestResumed = 8192;
 
   [[nodiscard]] IoError Create(std::string_view path, How how = How::CreateNew);
-  // A smaller part is not worth it: no error, but it is not open and Offset() is 0. A file as long
-  // as its source is no part, and is compared.
-  [[nodiscard]] IoError OpenForResume(std::string_view path, std::uint64_t sourceSize = 0);
+  // A smaller part is fetched again from its beginning, and compared all the same: it may be no part at all.
+  // An empty one is no error, but stays closed.
+  [[nodiscard]] IoError OpenForResume(std::string_view path);
   bool IsOpen() const { return file_.IsOpen(); }
   std::uint64_t Offset() const { return offset_; }  // where the server must begin
   std::uint64_t SizeBefore() const { return sizeBefore_; }

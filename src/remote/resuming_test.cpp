@@ -96,6 +96,20 @@ TEST_F(Resuming, NoAnswerGoesOnWithAPartThatIsOlderThanItsSource) {
   EXPECT_EQ(host.Questions().size(), 5u);
 }
 
+// Such as one that comes back from a backup.
+TEST_F(Resuming, APartIsNotContinuedFromAnOlderFileThatHasReplacedItsSource) {
+  const std::string zeros(100'000, '\0');
+  store.Write("/f", "first" + zeros);
+  RemoteFolder folder(Connect(), "/");
+  std::string local = At("f");
+  store.manners.hangsUpAfter = 50'000;
+  EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), kFailed);
+  store.Write("/f", "other" + zeros, kLongAgo);
+  host.Answer(kResume).Answer(kOverwrite);
+  EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), kDone);
+  EXPECT_TRUE(Contents("f") == "other" + zeros);
+}
+
 TEST_F(Resuming, ACutDownloadBeginsAgainWhenTheFileWasReplaced) {
   const std::string tail(1'200'000, 'z'), older = std::string(50'000, 'o') + tail,
                                           newer = std::string(50'000, 'n') + tail;

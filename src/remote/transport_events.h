@@ -5,6 +5,7 @@
 #include <atomic>
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
@@ -51,9 +52,10 @@ inline bool GoesOn(Choice choice) {
 // The answers that count for the rest of an operation. Without any, each file is asked about.
 struct TransferFlags {
   bool skipAll = false, overwriteAll = false;
-  bool resumeAll = false;       // what is no beginning of its source is asked about all the same
-  bool skipUnwritable = false;  // files that the local folder does not take
-  bool deleteAll = false;       // folders that are not empty are deleted without a question
+  bool resumeAll = false;                 // what is no beginning of its source is asked about all the same
+  bool skipUnwritable = false;            // files that the local folder does not take
+  bool deleteAll = false;                 // folders that are not empty are deleted without a question
+  std::vector<std::string> backups = {};  // old files that stay beside a part; no answer covers them
   bool ReplaceAll() const { return overwriteAll || resumeAll; }
   bool operator==(const TransferFlags&) const = default;
 };

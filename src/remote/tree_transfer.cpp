@@ -27,13 +27,14 @@ namespace {
 constexpr std::size_t kDeepest = 256;
 constexpr int kAttempts = 3, kAttemptPauseMs = 3000;
 constexpr FileTime kSecond = 1'000'000'000;
+constexpr FileTime kPartMark = 2 * kSecond;  // no listing of an older version has given such a date
 
 // An unfinished download is dated before its source, or synchronising would send it back over that.
 FileTime ListedTime(DosTime listed, bool part) {
-  constexpr int kHoursOlder = 48;          // more than time zones and missing times of day can hide
-  constexpr FileTime kMark = 2 * kSecond;  // no listing of an older version has given such a date
+  constexpr int kHoursOlder = 48;  // more than time zones and missing times of day can hide
   if (IsDateOnly(listed)) listed -= kUnknownTimeOfDay;
-  return part ? PackedToFileTime(AddHoursToDosTime(listed, -kHoursOlder)) - kMark : PackedToFileTime(listed);
+  return part ? PackedToFileTime(AddHoursToDosTime(listed, -kHoursOlder)) - kPartMark
+              : PackedToFileTime(listed);
 }
 
 bool HasListedDate(const Entry& local, DosTime listed) {
@@ -196,7 +197,7 @@ class TreeDownload {
     DownloadBackup backup;  // the transport's own would outlive a further attempt that succeeds
     if (!continues && !backup.MoveAside(target.path)) return cursor_.PassOver(entry.name);
     const TransferResult result = Get(source, folder, target.path, mode, continues, written);
-    if (!continues) backup.Finish(result == TransferResult::Done);
+    if (!continues) backup.Finish(result == TransferResult::Done, &flags_.backups);
     cancelled_ = result == TransferResult::Aborted;
     if (result == TransferResult::Done && options_.preserveDates) SetListedDate(target.path, entry.time);
     if (result != TransferResult::Done && !known_.Swapped(folder) && written())
@@ -442,7 +443,7 @@ Choice AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, Trans
                       std::string& name) {
   TransportEvents& events = transport.Job().events;
   if (!anyway) return events.Request(kind, flags, name);
-  TransferFlags anew{.deleteAll = flags.deleteAll};
+  TransferFlags anew{.deleteAll = flags.deleteAll, .backups = flags.backups};
   const Choice choice = events.Request(kind, anew, name);
   if (anew.skipAll || anew.ReplaceAll()) flags = anew;
   return choice;
@@ -458,8 +459,15 @@ bool IsNewerThan(TProtoFtp& transport, const ListEntry& entry, FileTime local) {
   return written && written->first > local;
 }
 
+// Listings tell minutes, so such seconds are the mark of a part.
+bool IsDatedAsPart(const Entry& local) {
+  return local.modified % (60 * kSecond) == 60 * kSecond - kPartMark;
+}
+
+// A source that another, older file has replaced is no more that of the part either.
 bool IsOutdated(TProtoFtp& transport, const Entry& local, const ListEntry& source) {
-  return !HasListedDate(local, source.time) && IsNewerThan(transport, source, local.modified);
+  if (HasListedDate(local, source.time)) return false;
+  return (HasDate(source.time) && IsDatedAsPart(local)) || IsNewerThan(transport, source, local.modified);
 }
 
 std::optional<std::string> VersionAfterCut(TProtoFtp& transport, std::string_view name,
@@ -500,8 +508,9 @@ Choice CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::s
     const bool all = flags.resumeAll || (transport.Job().unattended && resumable &&
                                          IsUnfinished(transport, local, existing, source));
     const bool outdated = (all || resumes) && IsOutdated(transport, existing, source);
+    const bool backup = std::ranges::find(flags.backups, local) != flags.backups.end();
     Choice choice = Choice::Resume;
-    if (all && !outdated) {
+    if (all && !outdated && !backup) {
       // One of this size, but with another date, may hold something else. To resume it tells.
       const bool whole = transport.SizesReliable() && source.size != 0 && existing.size == source.size;
       if (whole && HasListedDate(existing, source.time)) return Choice::Skip;
@@ -513,7 +522,7 @@ Choice CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::s
       SeenFolders before;
       before.NoteIfNew(FolderOf(local));
       (void)StatItself(local, seen);
-      choice = AskAboutLocal(transport, kind, all, flags, local);
+      choice = AskAboutLocal(transport, kind, all || backup, flags, local);
       if (!GoesOn(choice)) return choice;
       if (!CheckTargetFolder(transport.Job().host, before, local)) return Choice::Cancel;
       resumes = resumable && !outdated && choice == Choice::Resume;

@@ -24,7 +24,7 @@ Choice AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, Trans
 // Whether a file on the server was last written before or after a local one; neither where that is unsure.
 bool IsOlderThan(TProtoFtp& transport, const ListEntry& entry, FileTime local);
 bool IsNewerThan(TProtoFtp& transport, const ListEntry& entry, FileTime local);
-// What was fetched before the source was last written is no part of it.
+// What was fetched before the source was last written, or replaced by an older one, is no part of it.
 bool IsOutdated(TProtoFtp& transport, const Entry& local, const ListEntry& source);
 // After a cut another version of a file may lie there, and two halves make no whole. The connection that asks
 // may be dying, too; then a new one asks. Nothing: the server does not tell.

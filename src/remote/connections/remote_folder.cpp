@@ -190,7 +190,7 @@ CopyResult RemoteFolder::DownloadFile(const FileData& entry, std::string& local)
   DownloadBackup backup;  // the transport's own would outlive a further attempt that succeeds
   if (!resume && !backup.MoveAside(local)) return Fail();
   const TransferResult result = Fetch(entry, local, resume);
-  if (!resume) backup.Finish(result == TransferResult::Done);
+  if (!resume) backup.Finish(result == TransferResult::Done, &flags_.backups);
   return EndOf(result);
 }
 
@@ -448,12 +448,18 @@ CopyResult RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) 
     taken = *now;
   }
   manner_.resumesUploads = false;
-  const CopyResult end = Upload(local, name);
-  const bool sent = end == kDone || (end == kFailed && transport_.Connected());  // perhaps only a part
-  const std::optional<TakenFile> now = sent ? ListAnew(taken.listed.Name) : std::nullopt;
-  if (!now) return end;
-  taken = *now;
-  return name == taken.listed.Name && LacksBytesOf(local, taken.listed) ? Fail() : end;
+  for (int attempt = 1;; ++attempt) {
+    const CopyResult end = Upload(local, name);
+    const bool cut = !transport_.Connected(), sent = end == kDone || end == kFailed;  // perhaps only a part
+    const std::optional<TakenFile> now = sent && Reconnect() ? ListAnew(taken.listed.Name) : std::nullopt;
+    if (now) taken = *now;
+    const bool lacksBytes = now && name == taken.listed.Name && LacksBytesOf(local, taken.listed);
+    taken.isPart = now ? lacksBytes && (cut || end == kDone) : cut;
+    if (!taken.isPart || !now) return end;
+    if (attempt == kAttempts) return Fail();
+    written_ = {};  // replacing the part is no question
+    flags_.overwriteAll = true;
+  }
 }
 
 // Changes on the server

@@ -38,6 +38,7 @@ struct FolderListing {
 struct TakenFile {
   FileData listed;
   std::string written;  // to the second, in the server's words; "": unknown
+  bool isPart = false;  // a changed copy that went back has broken off, as far as can be told
 };
 
 // What the folder that receives files holds, and what was put there since.

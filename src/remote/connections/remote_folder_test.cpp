@@ -118,7 +118,24 @@ TEST_F(OnServer, NorDoesOneThatIsFetchedFromItselfLoseThem) {
   EXPECT_EQ(RemoteFolder(ftp, "/").Download({.Name = "tree", .Attr = attr::kFolder}, tree), kFailed);
   RemoteFolder pub(ftp, "/pub");
   EXPECT_EQ(pub.Download(pub.List()->entries.at(0), file), kFailed);
+  EXPECT_EQ(pub.Download({.Name = "a", .Size = kSizeUnknown}, file), kFailed) << "as typed";
   EXPECT_EQ(Contents("srv\\pub\\a") + Contents("srv\\tree\\a"), "remotecontents");
+}
+
+TEST_F(OnStore, NoAnswerForAllCoversTheBackupOfAPart) {
+  store.Write("/d/a", "new");
+  store.Write("/d/a.bak", "theirs");
+  store.before = [](ScriptedFtp::Turn& turn) {
+    const bool cuts = turn.command == "RETR a";
+    if (cuts) SendData(turn, "ne", "426 cut");
+    return cuts;
+  };
+  constexpr int kOverwriteAll = kFirstAnswer + 1;
+  std::string local = MakeFolder("d");
+  Make("d\\a", "mine");
+  host.Answer(kOverwriteAll).Answer(kSkip);
+  EXPECT_EQ(RemoteFolder(Connect(), "/").Download({.Name = "d", .Attr = attr::kFolder}, local), kFailed);
+  EXPECT_EQ(Contents("d\\a") + Contents("d\\a.bak"), "nemine");
 }
 
 TEST_F(OnServer, AFurtherAttemptThatSucceedsLeavesNoBackup) {
@@ -292,6 +309,29 @@ TEST_F(OnServer, AnEditedCopyReplacesWhatOthersHaveChangedOnlyAfterAWarning) {
   host.Answer(kYes);
   EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(At("copy"), listed), kDone);
   EXPECT_EQ(Contents("srv\\pub\\a"), "again");
+}
+
+TEST_F(OnStore, AnEditedCopyIsSentAgainWhenItBreaksOff) {
+  store.Write("/pub/a", std::string(90'000, 'a'));
+  Make("copy", std::string(80'000, 'b'));
+  TProtoFtp& ftp = Connect();
+  TakenFile taken = RemoteFolder(ftp, "/pub").Stamped(RemoteFolder(ftp, "/pub").List()->entries.at(0));
+  store.manners.hangsUpAfter = 5000;
+  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(At("copy"), taken), kDone);
+  EXPECT_EQ(store.Contents("/pub/a"), Contents("copy"));
+  EXPECT_FALSE(taken.isPart);
+
+  bool isUp = true;
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    if (turn.Is("STOR")) isUp = false;
+    if (!isUp) turn.control.Close();
+    return !isUp;
+  };
+  constexpr int kAbort = kFirstAnswer + 2;
+  host.Answer(kAbort);  // no further login
+  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(At("copy"), taken), kFailed);
+  EXPECT_TRUE(taken.isPart);
+  store.before = {};
 }
 
 TEST_F(OnServer, WorkStaysInItsFolder) {

@@ -53,7 +53,7 @@ std::optional<Choice> AskOverwrite(OperationHost& host, RequestKind kind, std::s
   if (kind == RequestKind::OverwriteOrResume)
     buttons += "\t" + LoadLangString(text::kResume) + ";" + LoadLangString(text::kResumeAll);
   const int question = kind == RequestKind::OverwriteOtherCase ? text::kExistsInOtherCase
-                       : kind == RequestKind::OverwriteOlder   ? text::kOlderThanItsSource
+                       : kind == RequestKind::OverwriteOlder   ? text::kPartOfAnotherVersion
                                                                : text::kTargetExists;
   host.Beep(BeepKind::Question);
   const int answer = host.Ask({FormatText(question, DisplayName(name)), kFtpCaption, buttons});

@@ -142,18 +142,15 @@ TEST_F(Ftp, ResumesOnlyWhatIsAPartOfTheOtherFile) {
   Make("root\\whole", whole);
   TestServer server(TestServer::Kind::Ftp, At("root"));
   Client client(server.Settings());
-  const std::pair<std::string, TransferResult> parts[] = {{whole.substr(0, 10'000), Done},
-                                                          {"short", Done},
-                                                          {whole, Done},
-                                                          {whole.substr(1, 10'000), Failed},
-                                                          {whole + "longer", Failed},
-                                                          {whole + whole, Failed}};
+  const std::pair<std::string, TransferResult> parts[] = {
+      {whole.substr(0, 10'000), Done},   {whole.substr(0, 10), Done}, {"no part", Failed},    {whole, Done},
+      {whole.substr(1, 10'000), Failed}, {whole + "longer", Failed},  {whole + whole, Failed}};
   for (const auto& [part, result] : parts) {
     EXPECT_EQ(client.ftp.GetFile("whole", Make("part", part), 0, kBinary, true), result) << part.size();
     EXPECT_TRUE(Contents("part") == (result == Done ? whole : part)) << part.size();
   }
   EXPECT_NE(client.events.log.find("REST 5120"), std::string::npos);
-  for (const auto& [part, result] : {parts[0], parts[2], parts[4]}) {
+  for (const auto& [part, result] : {parts[0], parts[3], parts[5]}) {
     Make("root\\part", part);
     client.ftp.ClearListingCache();
     client.ftp.CachedListing();  // leaves type A, in which SIZE is refused

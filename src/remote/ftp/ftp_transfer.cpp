@@ -11,6 +11,7 @@
 #include "platform/ascii.h"
 #include "platform/clock.h"
 #include "platform/files/file.h"
+#include "platform/files/open_folder.h"
 #include "platform/paths.h"
 #include "remote/download_file.h"
 #include "remote/ftp/ftp_client.h"
@@ -378,13 +379,10 @@ TransferResult TBrennFtp::GetFile(std::string_view remote, std::string_view loca
   mode = TransferTypeFor(mode, remote);
   DownloadFile file;
   DownloadBackup backup;
-  if (resume && mode == TransferMode::Binary && file.OpenForResume(local, KnownSize(remoteSize)))
-    return TransferResult::Failed;
+  if (resume && mode == TransferMode::Binary && file.OpenForResume(local)) return TransferResult::Failed;
   if (!file.IsOpen() && !backup.MoveAside(local)) return TransferResult::Failed;
-  const bool open = file.IsOpen() || file.Create(local) == 0;
   int message = 0;
-  const TransferResult result =
-      open ? Retrieve(remote, local, file, KnownSize(remoteSize), mode, message) : Failure();
+  const TransferResult result = Retrieve(remote, local, file, KnownSize(remoteSize), mode, message);
   (void)file.Close();
   backup.Finish(result == TransferResult::Done);
   failedLocally_ = message == text::kErrorWritingDiskFull || message == text::kSourceAndTargetDiffer;
@@ -398,6 +396,8 @@ TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view loc
   using Fault = DownloadFile::Fault;
   const std::string url = UrlOf(remote);
   const std::uint64_t start = file.Offset();
+  const HeldPath target =
+      file.IsOpen() ? HeldPath() : HeldPath(local);  // the folder may be swapped meanwhile
   FtpTransfer transfer(*this, mode);
   if (!transfer.Open()) return Failure();
   if (start) {
@@ -410,6 +410,12 @@ TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view loc
     if (start && sizesReliable_ && listedSize && listedSize < file.SizeBefore())
       message = text::kSourceAndTargetDiffer;
     return reply.Class() == 4 && !message ? TransferResult::RefusedForNow : Failure();
+  }
+
+  // Not before: where the server's disk is this one, it would send the new, empty file.
+  if (!file.IsOpen() && file.Create(target.Reach())) {
+    transfer.Abort();
+    return Failure();
   }
 
   // The reply is newer than the listing. After a restart some servers announce the rest, others the whole.
@@ -429,8 +435,6 @@ TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view loc
     const auto there = announced ? std::nullopt : SizeOf(remote);
     done = there ? *there <= whole : !size && Connected();
   }
-  // Where the server's disk is this one, it has sent the new, empty file that waits here for the contents.
-  if (whole == 0 && listedSize > 0) done = false;
   if (done) fault = file.Close();
   if (fault != Fault::None)
     message = fault == Fault::Different ? text::kSourceAndTargetDiffer : text::kErrorWritingDiskFull;

@@ -58,7 +58,8 @@ TEST_F(Http, AgainstARealServer) {
   file.localname = Make("whole", whole);
   ASSERT_EQ(file.Put(), Done);
   const std::pair<std::string, HttpResult> parts[] = {{whole.substr(0, 10'000), Done},
-                                                      {"short", Done},
+                                                      {whole.substr(0, 10), Done},
+                                                      {"no part", Different},
                                                       {whole.substr(1, 10'000), Different},
                                                       {whole + "x", Different},
                                                       {whole + whole, Different}};

@@ -11,6 +11,7 @@
 #include "remote/connections/addresses.h"
 #include "remote/connections/boxes.h"
 #include "remote/connections/left_out.h"
+#include "remote/connections/server_renames.h"
 #include "remote/connections/ui/entry_commands.h"
 #include "remote/connections/ui/opening.h"
 #include "remote/connections/ui/panel_loading.h"
@@ -37,7 +38,9 @@ struct SaveBack {
       end = AskYesNo(host, question, "Zarvane") == kYes ? Upload(path) : kSkipped;
     }
     if (end == kDone) return true;
-    const int keep = end == kSkipped ? text::kKeepChangedCopy : text::kKeepChangedFile;
+    const int keep = end == kSkipped ? text::kKeepChangedCopy
+                     : taken->isPart ? text::kKeepFileThatBrokeOff
+                                     : text::kKeepChangedFile;
     return AskYesNo(host, FormatText(keep, DisplayName(path)), "Zarvane") == kNo;
   }
 
@@ -85,40 +88,6 @@ void AddUp(TProtoFtp& ftp, TreeCursor& cursor, std::int64_t cluster, FolderSum& 
     }
   }
 }
-
-// Servers replace in silence, so it keeps the folder's names.
-class ServerRenames : public Renames {
- public:
-  ServerRenames(Location place, const Listing& listing, OperationHost& host)
-      : place_(std::move(place)), host_(host) {
-    AddNames(listing, known_);
-  }
-
-  IoError Rename(const FileData& entry, std::string_view newName) override {
-    Progress uncancelled;
-    const ConnectionUse ftp(ConnectionOf(place_), uncancelled, host_);
-    const std::string_view name = NameOf(entry.Name);
-    if (!ftp || !ftp->Connected() || !ftp->BeInDirectory(FolderOnServer(place_))) return io::kNoPath;
-    if (known_.IsOld()) {
-      const Listing listing = ftp->FreshListing();
-      if (listing.end == kListingBrokenOff) return io::kNoPath;
-      AddNames(listing, known_ = {});
-    }
-    const bool itself = SameButForCase(name, newName);  // another spelling of its own name is free
-    known_.Remove(name);
-    const NameList::Match match = itself ? known_.Find(newName) : FindOrAsk(*ftp, known_, newName);
-    const bool free = match == NameList::Match::None, renamed = free && ftp->RenameFile(name, newName);
-    known_.Insert(renamed ? newName : name);
-    if (!renamed) return free ? io::kDenied : io::kAlreadyExists;
-    MarkStale(ftp->Settings(), FolderOnServer(place_), entry.IsDir());
-    return 0;
-  }
-
- private:
-  const Location place_;
-  OperationHost& host_;
-  NameList known_;
-};
 
 class ConnectionPlace : public PlaceProvider {
  public:
@@ -197,10 +166,7 @@ class ConnectionPlace : public PlaceProvider {
 
   std::unique_ptr<Renames> BeginRenames(const Location& place, Progress& progress,
                                         OperationHost& host) override {
-    const ConnectionUse ftp(ConnectionOf(place), progress, host);
-    if (!ftp || !ftp->Connected() || !ftp->BeInDirectory(FolderOnServer(place))) return nullptr;
-    const Listing listing = ftp->FreshListing();
-    return listing.end == kListingBrokenOff ? nullptr : std::make_unique<ServerRenames>(place, listing, host);
+    return BeginServerRenames(place, progress, host);
   }
 };
 
