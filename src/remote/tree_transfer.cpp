@@ -219,7 +219,7 @@ class TreeDownload {
     bool resume = continues;
     for (int attempt = 1;; ++attempt) {
       const TransferResult result = transport_.GetFile(source.name, local, source.size, mode, resume);
-      const bool cut = !transport_.Connected(),
+      const bool cut = !transport_.StillConnected(),
                  mayGoOn = cut ? cursor_.IsBackAfterCut(here) : transport_.CanResume();
       if (result != TransferResult::Failed || !mayGoOn || attempt == kAttempts) return result;
       if (!cut && !Sleep(kAttemptPauseMs, transport_.Job().progress.StopToken())) return result;

@@ -56,6 +56,7 @@ void TransferAll(const ServerWork& work, const ServerFolder& server, int failure
                  const std::function<CopyResult(RemoteFolder&, std::size_t entry)>& transfer,
                  const std::function<void(std::size_t entry)>& leaveOut) {
   EventsOfTrees events(*work.operation.progress, work.operation.host);
+  events.offersToReconnect = true;
   const TransportUse use(work.transport, events.Job());
   const std::vector<FileData>& entries = work.taken.entries;
   RemoteFolder folder(work.transport, server.path,
