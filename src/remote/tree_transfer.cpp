@@ -137,7 +137,7 @@ class TreeDownload {
     }
     EntryTarget top;
     if (targets_.Make(FolderOf(localDir), NameOf(localDir), EntryTargets::kFolder, top) == 0)
-      Level(top);
+      Level(top_ = top);
     else
       cursor_.PassOver(localDir, top.told);
     cursor_.Leave();
@@ -164,12 +164,24 @@ class TreeDownload {
       }
   }
 
+  // The server's disk may be this one, and the folder where the connection stands the one that takes the
+  // files.
+  bool IsTarget(std::string_view name) {
+    if (name != NameOf(top_.path)) return false;
+    const std::string probe = UnusedName(), path = AddBackslash(top_.path) + probe;
+    if (MakeDir(path)) return false;
+    const bool there = cursor_.Enter(probe, TreeCursor::Into::Selected);
+    if (there) cursor_.Leave();
+    (void)RemoveDir(path);
+    return there;
+  }
+
   void Descend(const std::string& name, const std::string& folder, const std::string& here) {
     if (!cursor_.Enter(name) && !(cursor_.IsBackAfterCut(here) && cursor_.Enter(name)))
       return cursor_.PassOver(name);
     EntryTarget target;
-    const bool made =
-        !known_.Swapped(folder) && targets_.Make(folder, name, EntryTargets::kFolder, target) == 0;
+    const bool made = !known_.Swapped(folder) && !IsTarget(name) &&
+                      targets_.Make(folder, name, EntryTargets::kFolder, target) == 0;
     if (made) Level(target);
     cursor_.LeaveLater();
     (void)cursor_.IsBackAfterCut(here);
@@ -237,6 +249,7 @@ class TreeDownload {
   const TreeTransferOptions& options_;
   TreeCursor cursor_;
   EntryTargets targets_;
+  EntryTarget top_;
   SeenFolders known_;       // nothing goes into what takes the place of one
   bool cancelled_ = false;  // also by an answer
 };
@@ -288,10 +301,21 @@ class TreeUpload {
     return options_.lowerCase ? Lower(step.entry.name) : step.entry.name;
   }
 
+  // The server's disk may be this one, and the folder the one that takes the files.
+  bool IsTarget(const TreeStep& step, std::string_view name) {
+    const std::string& top = levels_.front().path;
+    if (name != NameOf(top)) return false;
+    const std::string probe = UnusedName(), path = AddSlash(top) + probe;
+    if (!transport_.MakeDirectory(path)) return false;
+    const bool there = IsDirectory(AddBackslash(step.path) + probe);
+    transport_.RemoveDirectory(path);
+    return there;
+  }
+
   bool OpenLevel(const TreeStep& step) {
     const std::string name = RemoteName(step);
     bool entered = false;
-    if (!levels_.empty()) {
+    if (!levels_.empty() && !IsTarget(step, name)) {
       NameList& names = levels_.back().names;
       const auto enter = [&] {
         return cursor_.EnterOrMake(name, names.Find(name) != NameList::Match::Exact);

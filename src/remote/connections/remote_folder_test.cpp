@@ -334,6 +334,18 @@ TEST_F(OnStore, AnEditedCopyIsSentAgainWhenItBreaksOff) {
   store.before = {};
 }
 
+TEST_F(OnServer, ATreeThatGoesIntoItselfLeavesItsOwnCopyOut) {
+  Make("srv\\pub\\sub\\b", "b");
+  RemoteFolder root(Connect(), "/");
+  std::string local = At("srv\\pub\\sub\\pub"), name = "pub/sub/sub";
+  EXPECT_EQ(root.Download({.Name = "pub", .Attr = attr::kFolder}, local), kFailed);
+  EXPECT_TRUE(PathExists(At("srv\\pub\\sub\\pub\\sub\\b")));
+  EXPECT_FALSE(PathExists(At("srv\\pub\\sub\\pub\\sub\\pub")));
+  EXPECT_EQ(root.Upload(At("srv\\pub\\sub"), name), kFailed);
+  EXPECT_TRUE(PathExists(At("srv\\pub\\sub\\sub\\b")));
+  EXPECT_FALSE(PathExists(At("srv\\pub\\sub\\sub\\sub")));
+}
+
 TEST_F(OnServer, WorkStaysInItsFolder) {
   TProtoFtp& ftp = Connect();
   Make("srv\\a", "elsewhere");
