@@ -96,6 +96,25 @@ TEST_F(Resuming, NoAnswerGoesOnWithAPartThatIsOlderThanItsSource) {
   EXPECT_EQ(host.Questions().size(), 5u);
 }
 
+// On the wire the ends of its lines are longer, so no fewer bytes come than the file has.
+TEST_F(Resuming, HalfATextIsNotDoneEither) {
+  std::string text;
+  while (text.size() < 20'000) text += "a line\n";
+  store.Write("/f", text);
+  RemoteFolder folder(Connect(), "/", {.options = {.mode = TransferMode::Text}});
+  std::string local = Make("f", "old");
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("RETR")) return false;
+    turn.control.Say("150 go");
+    turn.data().Send(text.substr(0, 9'000));
+    turn.control.Say("226 done");
+    return true;
+  };
+  host.Answer(kOverwrite);
+  EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), kFailed);
+  EXPECT_EQ(Contents("f.bak"), "old");
+}
+
 // Such as one that comes back from a backup.
 TEST_F(Resuming, APartIsNotContinuedFromAnOlderFileThatHasReplacedItsSource) {
   const std::string zeros(100'000, '\0');
@@ -188,10 +207,12 @@ TEST_F(Resuming, HalfAFileThatTheServerTakesForTheWholeIsNotDone) {
   EXPECT_EQ(folder.Download(folder.ListWhole()->entries.at(1), local), kFailed) << "its size is unknown";
 
   local = At("f");
-  cuts = 1;
+  cuts = 4;
   Make("f", std::string(30'000, 'e'));
-  for (const CopyResult end : {kFailed, kDone})  // after a failure the edited copy stays
+  for (const CopyResult end : {kFailed, kDone}) {  // after a failure the edited copy stays
     EXPECT_EQ(RemoteFolder(ftp, "/").UploadBack(local, taken), end);
+    EXPECT_EQ(taken.isPart, end == kFailed);
+  }
   cuts = 1;
   std::string name = "f";
   host.Answer(kOverwrite);

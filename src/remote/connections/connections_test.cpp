@@ -166,6 +166,28 @@ TEST_F(Connections, LogFilesArePrivateAndTheSecondHasNoTraffic) {
   EXPECT_EQ(file.mode & 0777, 0600u);
 }
 
+TEST_F(Connections, APageThatIsReplacedAfterACutComesWhole) {
+  const std::string zeros(20'000, '\0');
+  int asked = 0;
+  const ScriptedPeer server([&](PeerLine& line) {
+    std::size_t from = 0;
+    for (std::string header; !(header = line.ReadLine()).empty();)
+      if (header.starts_with("Range")) from = std::stoul(header.substr(header.find('=') + 1));
+    const std::string body = (asked++ ? "new" : "old") + zeros;
+    const std::string size = std::to_string(body.size());
+    line.Say(from ? "HTTP/1.1 206 Part" : "HTTP/1.1 200 OK");
+    if (from) line.Say("Content-Range: bytes " + std::to_string(from) + "-" + size + "/" + size);
+    line.Say("ETag: " + body.substr(0, 3));
+    line.Say("Content-Length: " + std::to_string(body.size() - from) + "\r\n");
+    line.Send(body.substr(from, asked == 1 ? 15'000 : body.npos));
+  });
+  Progress progress;
+  JobEvents events(progress, host);
+  EXPECT_EQ(DownloadUrl({"http://" + server.Host() + "/a", At("a")}, events.Job()).result,
+            TransferResult::Done);
+  EXPECT_TRUE(Contents("a") == "new" + zeros);
+}
+
 TEST_F(Connections, AUrlReplacesAFileOnlyWhenItHasComeWhole) {
   constexpr int kOverwrite = kFirstAnswer;
   Make("srv\\a.bak", "new");

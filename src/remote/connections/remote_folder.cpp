@@ -448,14 +448,20 @@ CopyResult RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) 
     taken = *now;
   }
   manner_.resumesUploads = false;
+  const TakenFile old = taken;
   for (int attempt = 1;; ++attempt) {
     const CopyResult end = Upload(local, name);
     const bool cut = !transport_.Connected(), sent = end == kDone || end == kFailed;  // perhaps only a part
     const std::optional<TakenFile> now = sent && Reconnect() ? ListAnew(taken.listed.Name) : std::nullopt;
-    if (now) taken = *now;
-    const bool lacksBytes = now && name == taken.listed.Name && LacksBytesOf(local, taken.listed);
-    taken.isPart = now ? lacksBytes && (cut || end == kDone) : cut;
-    if (!taken.isPart || !now) return end;
+    if (!now) {
+      taken.isPart = cut;
+      return end;
+    }
+    const bool refused =
+        end != kDone && !old.isPart && LooksLike(now->listed, old.listed) && now->written == old.written;
+    taken = *now;
+    taken.isPart = !refused && name == taken.listed.Name && LacksBytesOf(local, taken.listed);
+    if (!taken.isPart) return end;
     if (attempt == kAttempts) return Fail();
     written_ = {};  // replacing the part is no question
     flags_.overwriteAll = true;

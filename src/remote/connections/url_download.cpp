@@ -7,6 +7,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/clock.h"
+#include "platform/files/changing.h"
 #include "platform/files/entry.h"
 #include "platform/paths.h"
 #include "remote/connections/addresses.h"
@@ -69,10 +70,16 @@ HttpResult Round(THttpGet& getter, const TransportJob& job) {
 }
 
 HttpResult Rounds(THttpGet& getter, const TransportJob& job) {
+  const bool isOwn = !getter.Resume;
   std::uint64_t longest = 0;
   for (int idle = 1;; ++idle) {
     const Patience patience = job.events.patience;
     const HttpResult result = Round(getter, job);
+    if (isOwn && getter.Resume && result == HttpResult::Different && idle < kRounds &&
+        Remove(getter.localname) == 0) {  // another version lies there now
+      getter.Resume = false;
+      continue;
+    }
     Entry file;
     if ((result != HttpResult::Failed && result != HttpResult::Incomplete) ||
         Stat(getter.localname, file) != 0)

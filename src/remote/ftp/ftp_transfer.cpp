@@ -86,6 +86,7 @@ class FtpTransfer {
       if (silence >= kClosingMs && complete()) break;
       if (silence && !MoreMayCome(silence, exact || meter.Reached() == 0)) return false;
       std::string_view bytes(block_.get(), count);
+      fromWire_ += count;
       if (converts_) bytes = lineEnds_.FromWire(bytes);
       if (!CheckText(bytes) || !sink(bytes) || !meter.Advance(bytes.size())) return false;
     }
@@ -112,6 +113,9 @@ class FtpTransfer {
   }
 
   std::uint64_t Moved() const { return moved_; }
+  std::uint64_t FromWire() const {
+    return fromWire_;
+  }  // before line ends were converted, which are longer there
   const Reply& FinalReply() const { return final_; }
 
   // Closes at once: many servers read ABOR only then.
@@ -303,7 +307,7 @@ class FtpTransfer {
   Socket data_, listener_;
   LineEnds lineEnds_;
   Reply final_;
-  std::uint64_t moved_ = 0;
+  std::uint64_t moved_ = 0, fromWire_ = 0;
   std::string sought_;
   bool active_ = false, running_ = false, warned_ = false, found_ = false;
 };
@@ -421,7 +425,7 @@ TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view loc
   // The reply is newer than the listing. After a restart some servers announce the rest, others the whole.
   const std::uint64_t announced = start ? 0 : ReplyByteCount(reply.line);
   const std::uint64_t size = announced ? announced : listedSize;
-  const bool exact = mode == TransferMode::Binary && size && (announced || sizesReliable_);
+  const bool known = size && (announced || sizesReliable_), exact = mode == TransferMode::Binary && known;
   const std::int64_t since = NowMs();
   Fault fault = Fault::None;
   bool done = transfer.Receive(
@@ -429,8 +433,8 @@ TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view loc
   transfer.Abort();
   // Where something on the way has cut the connection, it has ended like that of a whole file. Of links the
   // size is unknown.
-  const std::uint64_t whole = start + transfer.Moved();
-  const bool doubtful = size ? exact && whole < size : mode == TransferMode::Binary;
+  const std::uint64_t whole = start + transfer.FromWire();
+  const bool doubtful = size ? known && whole < size : true;
   if (done && doubtful && CountsBytes()) {
     const auto there = announced ? std::nullopt : SizeOf(remote);
     done = there ? *there <= whole : !size && Connected();

@@ -59,6 +59,8 @@ void HttpAnswerReader::TakeLine(std::string_view line) {
 void HttpAnswerReader::TakeField(std::string_view name, std::string_view value) {
   if (name == "location") {
     header_.location = value;
+  } else if (name == "etag" || (name == "last-modified" && header_.version.empty())) {
+    header_.version = value;
   } else if (name == "content-length") {
     header_.length = Number(value);
   } else if (name == "transfer-encoding") {

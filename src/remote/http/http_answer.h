@@ -11,6 +11,7 @@ namespace remote {
 struct HttpHeader {
   int status = 0;  // 0: the answer has no header
   std::string statusLine, location;
+  std::string version;  // another version of the file has another text, where the server tells
   std::optional<std::uint64_t> length, rangeStart, rangeTotal;
   bool hasRange = false, chunked = false;
 };

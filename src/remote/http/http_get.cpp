@@ -302,6 +302,8 @@ HttpResult THttpGet::ReceiveBody(std::uint64_t offset, const Sink& sink) {
 HttpResult THttpGet::CheckRange(const DownloadFile& file) const {
   const HttpHeader& header = answer_.Header();
   if (header.rangeTotal && *header.rangeTotal < file.SizeBefore()) return HttpResult::Different;
+  const bool replaced = !version_.empty() && !header.version.empty() && header.version != version_;
+  if (replaced && file.IsOpen()) return HttpResult::Different;
   if (!file.Offset()) return header.rangeStart.value_or(0) ? HttpResult::Failed : HttpResult::Done;
   const bool there = header.hasRange && header.rangeStart.value_or(file.Offset()) == file.Offset();
   return there ? HttpResult::Done : HttpResult::NoResume;
@@ -313,6 +315,7 @@ HttpResult THttpGet::Download(DownloadFile& file) {
   if (file.Offset() && answer_.Header().status == kRangeNotSatisfiable) return HttpResult::Different;
   if (result == HttpResult::Done) result = CheckRange(file);
   if (result != HttpResult::Done) return result;
+  version_ = answer_.Header().version;
   if (!file.IsOpen() && file.Create(localname, Resume ? How::CreateAlways : How::CreateNew))
     return HttpResult::LocalFileError;
   result =

@@ -84,6 +84,7 @@ class THttpGet {
   TransportJob job_;
   Socket socket_;
   HttpAnswerReader answer_;
+  std::string version_;  // that was fetched last
 };
 
 }  // namespace remote

@@ -57,12 +57,9 @@ TEST_F(Http, AgainstARealServer) {
   THttpGet file = For(server.Host() + "/a b");
   file.localname = Make("whole", whole);
   ASSERT_EQ(file.Put(), Done);
-  const std::pair<std::string, HttpResult> parts[] = {{whole.substr(0, 10'000), Done},
-                                                      {whole.substr(0, 10), Done},
-                                                      {"no part", Different},
-                                                      {whole.substr(1, 10'000), Different},
-                                                      {whole + "x", Different},
-                                                      {whole + whole, Different}};
+  const std::pair<std::string, HttpResult> parts[] = {
+      {whole.substr(0, 10'000), Done},      {whole.substr(0, 10), Done}, {"no part", Different},
+      {whole.substr(1, 10'000), Different}, {whole + "x", Different},    {whole + whole, Different}};
   for (const auto& [part, result] : parts) {
     THttpGet http = For("http://user:s3cret@" + server.Host() + "/moved/private/chunked/a b");
     Make("got", part);
