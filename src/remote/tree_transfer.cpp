@@ -80,8 +80,9 @@ bool MayBeItself(TProtoFtp& transport, const Entry& local, std::string_view name
   if (names.Find(name) == NameList::Match::None) return false;
   const ListedFile there = names.FileOf(name);
   if (!there.link && there.size != kUnknownSize && there.size != local.size) return false;
+  constexpr FileTime kZones = 900 * kSecond;  // some servers tell the time of their own time zone
   const auto written = ParseServerTime(transport.LastWritten(name).value_or(""));
-  return written && *written <= local.modified && local.modified < *written + kSecond;
+  return !written || ((local.modified - *written) % kZones + kZones) % kZones < kSecond;
 }
 
 // Whether the source has already arrived: going on with a file of its size brings nothing but compares its

@@ -110,6 +110,29 @@ TEST_F(OnServer, AFileThatIsSentToItselfKeepsItsBytes) {
   EXPECT_EQ(folder.ListWhole()->entries.size(), 2u);
 }
 
+// The server's disk is this one, so what empties a file there empties it here.
+TEST_F(OnStore, NorWhereTheServerTellsNoTimesOrThoseOfItsOwnZone) {
+  const std::string text(100'000, 'x');
+  Entry file;
+  for (const int hours : {0, 2, -2}) {
+    ASSERT_EQ(Stat(Make("f", text), file), 0);
+    store.Write("/f", text, file.modified / 1'000'000'000 + hours * 3600);
+    store.before = [&](ScriptedFtp::Turn& turn) {
+      if (turn.Is("STOR f")) Make("f");
+      return hours == 0 && turn.Is("MDTM") && (turn.control.Say("500 what?"), true);
+    };
+    std::string name = "f";
+    host.Answer(kOverwrite);
+    EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("f"), name), kDone);
+    EXPECT_TRUE(Contents("f") == text) << hours;
+  }
+  store.Write("/f", "another size");
+  std::string name = "f";
+  host.Answer(kOverwrite);
+  EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("f"), name), kFailed) << "less came than the file had";
+  store.before = {};
+}
+
 TEST_F(OnServer, NorDoesOneThatIsFetchedFromItselfLoseThem) {
   Make("srv\\tree\\a", "contents");
   TProtoFtp& ftp = Connect();

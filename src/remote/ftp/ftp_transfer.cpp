@@ -498,6 +498,7 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   if (!ReadyCheck() || file.Open(local, Access::Read)) return Failure();
   mode = TransferTypeFor(mode, remote);
   resume &= mode == TransferMode::Binary;
+  const std::uint64_t size = file.Size();
   const auto start = resume ? UploadOffset(remote, KnownSize(remoteSize)) : 0;
   if (!start) return Failure();
   if (*start > file.Size()) return ShowFtpError(text::kSourceAndTargetDiffer), TransferResult::Failed;
@@ -522,8 +523,9 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
     return Failure();
   }
   const std::uint64_t whole = *start + transfer.Moved();
-  if (mode == TransferMode::Binary && whole > kSmallUpload &&
-      !CutShort({{std::string(remote), whole}}).empty())
+  const bool shrank = whole < size;  // perhaps because the server has its files here, and wrote into this one
+  if (shrank || (mode == TransferMode::Binary && whole > kSmallUpload &&
+                 !CutShort({{std::string(remote), whole}}).empty()))
     return Failure();
   Job().events.Percent(100);
   ReportCopied(local, url, NowMs() - since, transfer.Moved());
