@@ -98,10 +98,12 @@ TEST_F(Resuming, NoAnswerGoesOnWithAPartThatIsOlderThanItsSource) {
 
 // On the wire the ends of its lines are longer, so no fewer bytes come than the file has.
 TEST_F(Resuming, HalfATextIsNotDoneEither) {
+  constexpr Manner kAsText{.options = {.mode = TransferMode::Text}};
   std::string text;
   while (text.size() < 20'000) text += "a line\n";
   store.Write("/f", text);
-  RemoteFolder folder(Connect(), "/", {.options = {.mode = TransferMode::Text}});
+  TProtoFtp& ftp = Connect();
+  RemoteFolder folder(ftp, "/", kAsText);
   std::string local = Make("f", "old");
   store.before = [&](ScriptedFtp::Turn& turn) {
     if (!turn.Is("RETR")) return false;
@@ -113,6 +115,33 @@ TEST_F(Resuming, HalfATextIsNotDoneEither) {
   host.Answer(kOverwrite);
   EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), kFailed);
   EXPECT_EQ(Contents("f.bak"), "old");
+
+  for (const bool whole : {false, true}) {
+    store.before = [&](ScriptedFtp::Turn& turn) {
+      if (!turn.Is("STOR")) return false;
+      turn.control.Say("150 go");
+      std::string stored = turn.data().ReadAll();
+      std::erase(stored, '\r');
+      store.Write("/up", whole ? stored : stored.substr(0, 9'000));
+      turn.control.Say("226 done");
+      return true;
+    };
+    std::string name = "up";
+    if (whole) host.Answer(kOverwrite);
+    const CopyResult end = RemoteFolder(ftp, "/", kAsText).Upload(Make("dos", "one\r\n" + text), name);
+    EXPECT_EQ(end, whole ? kDone : kFailed);
+  }
+  store.before = {};
+}
+
+// The old file is emptied only when the user has agreed.
+TEST_F(Resuming, ABinaryFileThatWouldGoAsTextIsAskedAboutFirst) {
+  store.Write("/f", "old");
+  RemoteFolder folder(Connect(), "/", {.options = {.mode = TransferMode::Text}});
+  std::string name = "f";
+  host.Answer(kOverwrite).Answer(kYes).Answer(kOk);  // abort, and told so
+  EXPECT_EQ(folder.Upload(Make("f", std::string(100, '\0')), name), kStopped);
+  EXPECT_EQ(store.Contents("/f"), "old");
 }
 
 // Such as one that comes back from a backup.

@@ -107,8 +107,8 @@ Listing TProtoFtp::CachedListing() {
   std::erase_if(listing.entries,
                 [](const ListEntry& entry) { return entry.name.empty() || IsDotDir(entry.name); });
   for (ListEntry& entry : listing.entries) entry.name = PathFromServer(entry.name);
-  // Names that differ only by blanks at their ends, or by letters that the server cannot show, look the same
-  // here. A command reaches one of their files.
+  // Names that differ only by letters that the server cannot show look the same here. A command reaches one
+  // of their files.
   std::unordered_set<std::string> names;
   std::erase_if(listing.entries, [&](const ListEntry& entry) {
     const bool again = !names.insert(entry.name).second;

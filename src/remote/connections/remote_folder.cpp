@@ -460,7 +460,8 @@ CopyResult RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) 
     const bool refused =
         end != kDone && !old.isPart && LooksLike(now->listed, old.listed) && now->written == old.written;
     taken = *now;
-    taken.isPart = !refused && name == taken.listed.Name && LacksBytesOf(local, taken.listed);
+    taken.isPart =
+        !refused && name == taken.listed.Name && (end != kDone || LacksBytesOf(local, taken.listed));
     if (!taken.isPart) return end;
     if (attempt == kAttempts) return Fail();
     written_ = {};  // replacing the part is no question

@@ -117,7 +117,7 @@ TEST_F(OnStore, NorWhereTheServerTellsNoTimesOrThoseOfItsOwnZone) {
   for (const int hours : {0, 2, -2}) {
     ASSERT_EQ(Stat(Make("f", text), file), 0);
     store.Write("/f", text, file.modified / 1'000'000'000 + hours * 3600);
-    store.before = [&](ScriptedFtp::Turn& turn) {
+    store.before = [this, hours](ScriptedFtp::Turn& turn) {
       if (turn.Is("STOR f")) Make("f");
       return hours == 0 && turn.Is("MDTM") && (turn.control.Say("500 what?"), true);
     };

@@ -330,11 +330,20 @@ TEST_F(OnStore, AnEntryThatIsNamedLikeTheOptionHidesNoOthers) {
 }
 
 TEST_F(OnStore, FilesWhoseNamesLookTheSameAreNotTakenForOne) {
-  store.Write("/d/a", "x");
-  store.Write("/d/a ", "y");
+  for (const char* name : {"/d/a", "/d/a ", "/d/ a"}) store.Write(name, name);
   std::string local = At("d");
-  EXPECT_EQ(RemoteFolder(Connect(), "/").Download(Folder("d"), local), kFailed);
-  EXPECT_EQ(Contents("d\\a"), "x");
+  EXPECT_EQ(RemoteFolder(Connect(), "/").Download(Folder("d"), local), kDone);
+  EXPECT_EQ(Contents("d\\a") + Contents("d\\a\uF020") + Contents("d\\ a"), "/d/a/d/a /d/ a");
+
+  store.before = [](ScriptedFtp::Turn& turn) {  // letters that the server cannot show
+    if (!turn.Is("LIST")) return false;
+    turn.control.Say("150 here");
+    turn.data().Send("-rw-r--r-- 1 u g 9 Dec 13 12:34 ?\r\n-rw-r--r-- 1 u g 8 Dec 13 12:34 ?\r\n");
+    turn.control.Say("226 done");
+    return true;
+  };
+  EXPECT_FALSE(RemoteFolder(Connect(), "/d").ListWhole()->whole);
+  store.before = {};
 }
 
 TEST_F(OnStore, DeletingGoesThroughNoLinkThatLooksLikeAFolder) {

@@ -113,9 +113,15 @@ class FtpTransfer {
   }
 
   std::uint64_t Moved() const { return moved_; }
-  std::uint64_t FromWire() const {
-    return fromWire_;
-  }  // before line ends were converted, which are longer there
+  std::uint64_t FromWire() const { return fromWire_; }  // in text mode more than Moved
+  // How much a server must have of a text: where a line ends in one byte, it keeps one of CR LF.
+  std::uint64_t LeastStored() const { return moved_ - lineEnds_.KeptCrs(); }
+  // A binary file that would go as text may be a mistake. To be asked before its target is emptied.
+  bool MaySend(File& file) {
+    std::size_t count = 0;
+    return !converts_ || (file.Read(block_.get(), TransferMeter::kLargestBlock, count) == 0 &&
+                          CheckText({block_.get(), count}));
+  }
   const Reply& FinalReply() const { return final_; }
 
   // Closes at once: many servers read ABOR only then.
@@ -512,6 +518,7 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   FtpTransfer transfer(*this, mode,
                        replaces ? FtpTransfer::Content::Replacement : FtpTransfer::Content::File);
   if (!resume && !replaces) transfer.LookFor(remote);
+  if (!transfer.MaySend(file)) return ShowFtpError(text::kUploadAborted), Failure();
   if (!transfer.Open()) return Failure();
   if (transfer.Found()) return TransferResult::NameTaken;
   ReportFileTransfer(local, remote);
@@ -522,11 +529,11 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
     if (Cancelled()) ShowFtpError(text::kUploadAborted);
     return Failure();
   }
-  const std::uint64_t whole = *start + transfer.Moved();
-  const bool shrank = whole < size;  // perhaps because the server has its files here, and wrote into this one
-  if (shrank || (mode == TransferMode::Binary && whole > kSmallUpload &&
-                 !CutShort({{std::string(remote), whole}}).empty()))
-    return Failure();
+  const std::uint64_t whole = *start + transfer.LeastStored();
+  // The server may have its files here, and have written into this one.
+  const bool shrank = *start + transfer.Moved() < size;
+  const bool looks = whole > kSmallUpload || mode == TransferMode::Text;
+  if (shrank || (looks && !CutShort({{std::string(remote), whole}}).empty())) return Failure();
   Job().events.Percent(100);
   ReportCopied(local, url, NowMs() - since, transfer.Moved());
   return TransferResult::Done;

@@ -16,6 +16,7 @@ std::string_view LineEnds::ToWire(std::string_view block) {
   converted_.clear();
   for (const char c : block) {
     if (c == '\n' && !afterCr_) converted_ += '\r';
+    if (c == '\n' && afterCr_) ++keptCrs_;
     afterCr_ = c == '\r';
     converted_ += c;
   }

@@ -117,7 +117,9 @@ class ServerCopy {
     passive.ftp.ReportFileTransfer(source_->Settings().hostname + source_->RemotePathOf(sourceName),
                                    target_->Settings().hostname + target_->RemotePathOf(targetName));
     target_->InvalidateCachedListing(target_->RemoteDirOf(targetName));
-    const TransferMode mode = source_->TransferTypeFor(mode_, sourceName);
+    // Systems of one kind have the same line ends, and a binary file survives.
+    const bool alike = source_->session_.serverType == target_->session_.serverType;
+    const TransferMode mode = alike ? TransferMode::Binary : source_->TransferTypeFor(mode_, sourceName);
     if (!source_->SetTransferType(mode) || !target_->SetTransferType(mode)) return Result::Failed;
     // STOR empties the target at once. Where it goes first, the source must have shown that it can be read.
     const bool storesFirst = !targetPassive_ || target_->session_.dropsEarlyData;

@@ -166,6 +166,21 @@ bool ParseByTemplates(const std::vector<std::string_view>& lines, const std::vec
   return exact;
 }
 
+// Blanks round a name belong to it, unless the server fills all lines up with them.
+void DropPadding(std::vector<ListEntry>& entries, bool equallyLong) {
+  std::size_t before = std::string::npos;
+  bool behind = true;
+  for (const ListEntry& entry : entries) {
+    if (entry.name.empty()) continue;
+    before = std::min(before, entry.name.find_first_not_of(' '));
+    behind &= entry.name.ends_with(' ');
+  }
+  for (ListEntry& entry : entries) {
+    if (equallyLong || behind) entry.name.resize(TrimmedEnd(entry.name).size());
+    if (before != std::string::npos) entry.name.erase(0, before);
+  }
+}
+
 }  // namespace
 
 ServerType DetectServerType(std::string_view systReply) {
@@ -231,6 +246,7 @@ bool ParseFtpListing(std::string_view raw, ServerType& type, const std::vector<s
   entries.reserve(lines.size());
   if (!templates.empty()) return ParseByTemplates(lines, templates, today, entries);
   bool afterHeader = false;
+  std::size_t shortest = std::string::npos, longest = 0;  // line with an entry
   for (std::size_t i = 0; i < lines.size(); ++i) {
     std::string_view line = lines[i];
     if (type == ServerType::Automatic) {
@@ -243,8 +259,14 @@ bool ParseFtpListing(std::string_view raw, ServerType& type, const std::vector<s
     if (type == ServerType::Vms && i + 1 < lines.size() && lines[i + 1].starts_with(' '))
       line = joined = std::string(line).append(lines[++i]);
     entries.push_back(ParseFtpListLine(line, type, today));
-    if (entries.back().name.empty()) entries.back().unreadLine = line;
+    if (entries.back().name.empty()) {
+      entries.back().unreadLine = line;
+    } else {
+      shortest = std::min(shortest, line.size());
+      longest = std::max(longest, line.size());
+    }
   }
+  DropPadding(entries, shortest == longest);
   return type != ServerType::Vms && type != ServerType::Bs2000;  // they count blocks
 }
 

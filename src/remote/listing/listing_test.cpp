@@ -33,7 +33,7 @@ TEST(FtpListing, ReadsTheLinesOfEverySystem) {
   } cases[] = {
       {Unix, "total 24", ""},
       {Unix, "drwxr-xr-x   2 user  group  4096 Dec 13 12:34 docs", "docs|0|20261213123400|d755"},
-      {Unix, "-rwSr--r-- 1 u g 5000000000 Dec 23 12:34 a  b  ", "a  b|5000000000|20251223123400|644"},
+      {Unix, "-rwSr--r-- 1 u g 5000000000 Dec 23 12:34  a  b ", " a  b |5000000000|20251223123400|644"},
       {Unix, "-rw-r--r-- 1 u g 1234 Dec 13  1979 2001 Dec 1 x", "2001 Dec 1 x|1234|19800101|644"},
       {Unix, "lrwxrwxrwx 1 u g 7 Dec 13 12:34 bin -> ../usr/bin", "bin|0|20261213123400|dl777"},
       {Unix, "lrwxrwxrwx 1 u g 9 Dec 13 12:34 x -> libx.so.1", "x|0|20261213123400|l777"},
@@ -75,6 +75,25 @@ TEST(FtpListing, KeepsTheFormatThatItRecognises) {
   EXPECT_EQ(type, ServerType::Vms);
   ASSERT_EQ(entries.size(), 2u);
   EXPECT_EQ(Shown(entries[1]), "LONG.TXT;2|1024|20200101100000|");
+}
+
+TEST(FtpListing, BlanksRoundANameAreItsOwnUnlessAllLinesAreFilledUp) {
+  const struct {
+    std::string names[2], read;
+  } cases[] = {{{"a", " a "}, "<a>< a >"},
+               {{"  a", "   bc"}, "<a>< bc>"},
+               {{"a  ", "bcd"}, "<a><bcd>"},
+               {{"a ", "bcd "}, "<a><bcd>"}};
+  for (const auto& c : cases) {
+    std::string raw, read;
+    for (const std::string& name : c.names) raw += "-rw-r--r-- 1 u g 9 Dec 13 12:34 " + name + "\r\n";
+    ServerType type = ServerType::Unix;
+    std::vector<ListEntry> entries;
+    ParseFtpListing("total 8\r\n" + raw, type, {}, kToday, entries);
+    for (const ListEntry& entry : entries)
+      if (!entry.name.empty()) read += "<" + entry.name + ">";
+    EXPECT_EQ(read, c.read);
+  }
 }
 
 TEST(ListingTemplates, ReadTheirColumns) {

@@ -1,5 +1,7 @@
 #include "remote/listing/unix_list_line.h"
 
+#include <algorithm>
+
 #include "platform/ascii.h"
 
 namespace remote {
@@ -8,7 +10,7 @@ namespace {
 constexpr auto npos = std::string_view::npos;
 constexpr std::string_view kSeparators = "\t ,-";
 
-// From the year-or-time field to the name.
+// From the year-or-time field to the name, and to the blanks with which that may begin.
 std::optional<std::size_t> NameBehindDate(Scanner scanner, bool longTime) {
   if (!scanner.ReadNumber()) return std::nullopt;
   if (scanner.EndedAsHour()) {
@@ -24,7 +26,6 @@ std::optional<std::size_t> NameBehindDate(Scanner scanner, bool longTime) {
       scanner = time;
     }
   }
-  scanner.Skip();
   return scanner.at;
 }
 
@@ -103,8 +104,9 @@ ListEntry ParseUnixListLine(const ListLine& line, bool longTime, const TDosTimeR
   if (!common)
     if (const auto field = FindLooseDate(line.Upper().substr(0, text.size())))
       start = NameBehindDate({text, *field}, longTime);
-  Columns name = start         ? Columns{*start, text.size()}
-                 : type == 'l' ? LastWordName(text)
+  if (!common && start) start = std::min(text.find_first_not_of(' ', *start), text.size());
+  Columns name = start         ? Columns{*start, common ? line.Text().size() : text.size()}
+                         : type == 'l' ? LastWordName(text)
                                : Columns{text.rfind(' ') + 1, text.size()};
   if (!common) ParseUnixDateSize(line.Upper().substr(0, name.from), today, entry);
 

@@ -59,6 +59,7 @@ TEST_F(RenamingOnServer, ACutConnectionLeavesNoTemporaryName) {
     return true;
   };
   Rename({"3", "1", "2"}, "[C]");
+  store.before = {};
   ASSERT_EQ(store.Names("/"), (std::vector<std::string>{"1", "2", "3"}));
   EXPECT_EQ(store.Contents("/1") + store.Contents("/2") + store.Contents("/3"), "312");
 }
