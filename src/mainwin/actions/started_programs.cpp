@@ -36,7 +36,7 @@ void TellFailure(const Process& process, const std::string& program) {
   if (code == 0) return;
   if (code == kShellNotFound || code == kShellNotAllowed)
     return ShowExecError(PanelHost(), code == kShellNotFound ? io::kNotFound : io::kDenied, program);
-  const std::string why = process.LastLine();
+  const std::string why = process.LastLines();
   if (why.empty()) return PanelHost().Beep(BeepKind::Error);
   Warn(PanelHost(), why);
 }

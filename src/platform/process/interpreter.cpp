@@ -118,7 +118,7 @@ IoError RunInterpreter(std::string_view line, std::string_view folder, bool keep
     return Start({.program = shell,
                   .arguments = {Argument().Text("-c"), Argument().Text(script)},
                   .folder = std::string(folder),
-                  .keepsLastLine = true},
+                  .keepsLastLines = true},
                  keep);
   }
   Command command = TerminalCommand();

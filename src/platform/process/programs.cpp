@@ -209,12 +209,22 @@ IoError SpawnError(int error, const std::string& program) {
   }
 }
 
-// The last line that is not blank, without control characters. `words` is the end of a longer text and may
+// The last lines that are not blank, without control characters. `words` is the end of a longer text and may
 // begin within a line.
-std::string LastLineOf(std::string_view words) {
-  words = words.substr(0, words.find_last_not_of(" \t\r\n") + 1);
-  words = words.substr(words.find_last_of("\r\n") + 1);  // npos + 1 is 0
-  return DisplayName(NameFromHost(words));
+std::string LastLinesOf(std::string_view words) {
+  constexpr int kMostLines = 20;
+  std::string text;
+  for (int count = 0; count < kMostLines; ++count) {
+    words = words.substr(0, words.find_last_not_of(" \t\r\n") + 1);  // npos + 1 is 0
+    if (words.empty()) break;
+    const std::size_t begin = words.rfind('\n') + 1;
+    std::string line(words.substr(begin));
+    line.erase(0, line.rfind('\r') + 1);  // what a progress display has written over
+    std::replace(line.begin(), line.end(), '\t', ' ');
+    text = DisplayName(NameFromHost(line)) + (text.empty() ? "" : "\n") + text;
+    words = words.substr(0, begin);
+  }
+  return text;
 }
 
 std::string StreamFile(const std::string& path) {
@@ -253,7 +263,7 @@ IoError Spawn(std::vector<std::string> arguments, const std::string& folder, con
   if (streams.input >= 0) posix_spawn_file_actions_adddup2(&actions, streams.input, 0);
   if (streams.output >= 0) {
     posix_spawn_file_actions_adddup2(&actions, streams.output, 1);
-    if (command.keepsLastLine) posix_spawn_file_actions_adddup2(&actions, streams.output, 2);
+    if (command.keepsLastLines) posix_spawn_file_actions_adddup2(&actions, streams.output, 2);
   }
   posix_spawn_file_actions_addclosefrom_np(&actions, 3);
   posix_spawn_file_actions_addchdir_np(&actions, folder.c_str());
@@ -302,7 +312,7 @@ IoError StartWith(const Streams& streams, const Command& command, StatePtr& stat
   return 0;
 }
 
-// Keeps the program's last line by sending its output through "tail". With a pipe to this process, the
+// Keeps the program's last lines by sending its output through "tail". With a pipe to this process, the
 // program would be killed by SIGPIPE once we have ended.
 IoError StartHeard(const Command& command, StatePtr& state) {
   Pipe written, lastWords;
@@ -337,18 +347,18 @@ IoError StartOnTerminal(Command command, Process* keep) {
 IoError Start(const Command& command, Process* keep) {
   if (!command.password.empty()) return StartOnTerminal(command, keep);
   StatePtr state;
-  const IoError error = command.keepsLastLine ? StartHeard(command, state) : StartWith({}, command, state);
+  const IoError error = command.keepsLastLines ? StartHeard(command, state) : StartWith({}, command, state);
   if (!error && keep) keep->state_ = state;
   return error;
 }
 
-std::string Process::LastLine() const {
+std::string Process::LastLines() const {
   constexpr int kPatienceMs = 200;
   if (!state_ || state_->lastWords < 0) return {};
   pollfd ready{.fd = state_->lastWords, .events = POLLIN, .revents = 0};
   char words[4096];
   const ssize_t size = poll(&ready, 1, kPatienceMs) > 0 ? read(ready.fd, words, sizeof words) : 0;
-  return size > 0 ? LastLineOf({words, static_cast<std::size_t>(size)}) : std::string();
+  return size > 0 ? LastLinesOf({words, static_cast<std::size_t>(size)}) : std::string();
 }
 
 int StartedPrograms() {

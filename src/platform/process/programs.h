@@ -41,7 +41,7 @@ struct Command {
   std::string folder;  // where it starts; empty: CurrentDir()
   // Files for its standard input and output; the output file is made or emptied.
   std::string input = {}, output = {};
-  bool keepsLastLine = false;  // of all that it writes, in place of `output`
+  bool keepsLastLines = false;  // of all that it writes, in place of `output`
   // Typed whenever the program asks for it, on a terminal that is its input then, and its output unless a
   // file is named. Arguments are no place for a password: every user can read them.
   std::string password = {};
@@ -54,9 +54,9 @@ class Process {
   bool Running() const;
   bool Wait(int ms) const;  // true when it has ended; -1 waits for ever
   int ExitCode() const;     // 128 + n: ended by signal n
-  // Of a command that keeps it, once it has ended. "" while a program that it has left behind may still
+  // Of a command that keeps them, once it has ended. "" while a program that it has left behind may still
   // write.
-  std::string LastLine() const;
+  std::string LastLines() const;
   struct State;
 
  private:
