@@ -228,7 +228,7 @@ bool StartTyped(const TypedCommand& command, const Here& here, bool keepOpen) {
   if (found->wantsFolder)
     return Refuse(
         FormatText(text::kProgramNeedsDotSlash, DisplayName(WordForCommandLine("./" + command.text))));
-  ShowExecError(PanelHost(), found->error);
+  ShowExecError(PanelHost(), found->error, command.text);
   if (found->error) return false;
   return !found->program || Interpret(AddQuotes(found->path) + " " + command.arguments, here, keepOpen);
 }
