@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/keys.h"
 #include "foundation/ui/named_controls.h"
@@ -224,4 +225,9 @@ int Box(QWidget* window, std::string_view text, std::string_view caption, BoxBut
 void Warn(QWidget* window, std::string_view text) {
   QApplication::beep();
   Box(window, text, "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+}
+
+void TellAbout(QWidget* window, int text, std::string_view what, BoxIcon icon) {
+  const std::string sentence = LoadLangString(text);
+  Box(window, sentence + "\n" + std::string(what), sentence, BoxButtons::Ok, icon);
 }

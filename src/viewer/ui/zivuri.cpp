@@ -218,8 +218,7 @@ void TZivuri::FollowLink(const std::string& link) {
       AwaitOrLeave(this, [link, page = Path()](Progress&) { return ResolveLink(link, page); });
   if (!target || !Text()) return;
   if (!target->found) {
-    Box(this, DisplayName(target->path), LoadLangString(text::kFileNotFound), BoxButtons::Ok,
-        BoxIcon::Warning);
+    TellAbout(this, text::kFileNotFound, DisplayName(target->path), BoxIcon::Warning);
     return;
   }
   if (target->path == Path())

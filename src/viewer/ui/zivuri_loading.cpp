@@ -217,9 +217,11 @@ void TZivuri::ShowFailure(const OpenedFile& file) {
 
 void TZivuri::TellFailure(int reason) {
   const std::string name = DisplayName(NameOf(Path()));
-  const bool inside = reason == text::kAccessDeniedOnFile;  // the other reasons are captions
-  Box(isVisible() ? this : MainWindow(), inside ? FormatText(reason, name) : name,
-      inside ? "Zarvane" : LoadLangString(reason), BoxButtons::Ok, BoxIcon::Warning);
+  QWidget* over = isVisible() ? this : MainWindow();
+  if (reason == text::kAccessDeniedOnFile)
+    Box(over, FormatText(reason, name), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
+  else
+    TellAbout(over, reason, name, BoxIcon::Warning);
 }
 
 void TZivuri::ShowFixed(std::string text) {

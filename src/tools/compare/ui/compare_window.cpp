@@ -496,8 +496,7 @@ void CompareWindow::ShowFound(const SearchPlace& found, const Scan& scan) {
   } else if (scan.readError) {
     Box(this, LoadLangString(text::kReadError), "Zarvane", BoxButtons::Ok, BoxIcon::Warning);
   } else {
-    Box(this, viewer::LastSearch().text,
-        LoadLangString(scan.BrokeOff() ? text::kSearchAborted : text::kNotFound));
+    TellAbout(this, scan.BrokeOff() ? text::kSearchAborted : text::kNotFound, viewer::LastSearch().text);
   }
 }
 

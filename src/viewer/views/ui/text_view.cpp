@@ -278,8 +278,7 @@ void TextView::ShowResult(const SearchResult& result) {
   if (result.end == SearchResult::NotFound) match_.reset();
   viewport()->update();
   QApplication::beep();
-  ::Box(this, sought_,
-        LoadLangString(result.end == SearchResult::Stopped ? text::kSearchAborted : text::kNotFound));
+  TellAbout(this, result.end == SearchResult::Stopped ? text::kSearchAborted : text::kNotFound, sought_);
 }
 
 }  // namespace viewer
