@@ -391,13 +391,16 @@ void CompareWindow::DoCompare(const std::optional<ComparedBytes>& bytes,
 
 void CompareWindow::CountDifferences() {
   status_->setText(ToQt(LoadLangString(text::kPressEscToAbort)));
-  const bool binary = dynamic_cast<const BinaryComparison*>(comparison_.get());
-  Start([this, binary, comparison = comparison_](std::stop_token stop) {
+  Start([this, comparison = comparison_](std::stop_token stop) {
     Scan scan{stop};
     const int count = comparison->CountDifferences(scan);
     std::string text = FormatText(text::kDifferencesFound, count);
-    if (binary && count == 0)
+    if (const auto* lines = dynamic_cast<const TextComparison*>(comparison.get())) {
+      if (lines->Rules().ignoreCase) text = FormatText(text::kIgnoringCase, text);
+      if (count == 0) text = FormatText(text::kNotSameBytes, text);
+    } else if (count == 0) {
       text = LoadLangString(text::kFilesAreDifferent);  // beyond the last row that a list can have
+    }
     if (scan.BrokeOff()) text = scan.readError ? LoadLangString(text::kReadError) : "";
     return [this, text] { status_->setText(ToQt(text)); };
   });
