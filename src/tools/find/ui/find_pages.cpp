@@ -323,9 +323,10 @@ int FindPages::HelpTopic() const {
 bool FindPages::CheckDates() {
   if (!byDate_->isChecked()) return true;
   for (QLineEdit* edit : {dateFrom_, dateTo_}) {
-    if (ParseDateBound(edit == dateFrom_, FromQt(edit->text()))) continue;
-    QApplication::beep();
+    const std::string typed = FromQt(edit->text());
+    if (ParseDateBound(edit == dateFrom_, typed)) continue;
     setCurrentIndex(kAdvancedPage);
+    Warn(window(), FormatText(text::kNoDate, typed, FormatDosDate(CurrentDosTime(), true)));
     edit->setFocus();
     edit->selectAll();
     return false;
