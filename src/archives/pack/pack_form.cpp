@@ -49,6 +49,7 @@ void PackForm::Begin(std::string_view archive) {
 
 void PackForm::Type(std::string typed) {
   text = std::move(typed);
+  while (ParsePackerPrefix(TypedTarget())) text = TypedTarget();  // "tgz:" typed behind "zip:"
   if (text.find('*') == text.npos) separate = separateByItself_ = false;
   const int named = TypedPacker();
   if (named && !fixed) packer = named == kBuiltInZip || named == kOutsideZip ? kZip : named;

@@ -83,6 +83,9 @@ TEST_F(PackText, FollowsThePackerAndTheBoxes) {
   EXPECT_EQ(three.text, "tar:c:\\x\\name.tar");
   three.Type("tgz:logs.tar.gz -x");
   EXPECT_EQ(three.packer, kTgz);
+  three.Type("tgz:tar:logs.tar");
+  EXPECT_EQ(three.text, "tar:logs.tar");
+  three.Type("tgz:logs.tar.gz -x");
   three.ChoosePacker(kZip);
   EXPECT_EQ(three.text, "zip:logs.zip -x");
 }

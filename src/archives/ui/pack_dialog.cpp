@@ -14,8 +14,10 @@
 
 #include "archives/packers/plugin_packing.h"
 #include "commands/commands.h"
+#include "fileops/job/typed_names.h"
 #include "fileops/job/ui/command_steps.h"
 #include "foundation/files/drives.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
@@ -65,8 +67,10 @@ class PackDialog : public Dialog {
     SetWidth(72);
     connect(line_, &QLineEdit::textChanged, [this] { Change([&] { form_.Type(LineText(*line_)); }); });
     Change([&] { form_.Begin(question.archive); });
-    line_->selectAll();
     line_->setFocus();
+    // A name typed over the proposed one keeps the packer in front.
+    const auto prefix = line_->text().indexOf(':') + 1;
+    line_->setSelection(prefix, line_->text().size() - prefix);
   }
 
   PackAnswer Answer() const {
@@ -258,6 +262,10 @@ std::optional<PackAnswer> ShowPackDialog(QWidget* window, PackQuestion question)
   const bool removable = Await(window, [&](Progress&) {
     answer.target = ParsePackTarget(answer.typed, question.folder);
     const std::string& folder = answer.target.folder.empty() ? question.folder : answer.target.folder;
+    std::string& name = answer.target.name;
+    const bool bare = !form.fixed && name.find_first_of(".*?") == name.npos;
+    if (bare && GetPathKind(AddBackslash(folder) + SpellTypedNames(name)) != PathKind::File)
+      name += "." + InCaseOf(name, GetPackerExtension(answer.packer));
     return form.multiVolume && GetPathDriveType(folder) == VolumeKind::Removable;
   });
   answer.typed = RemoveQuotes(answer.typed);
