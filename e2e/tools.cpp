@@ -47,7 +47,7 @@ void RenameAndUndo() {
   WaitForQuestion("a.txt -> a_1.txt");
   Press("Return");
   WaitForFile(kLeftFolder / "a.txt");
-  WaitForQuestion("to start renaming");
+  WaitForQuestion("2 renamed back");
   Press("Escape");
   WaitForList();
 }

@@ -13,6 +13,7 @@
 #include "foundation/ui/await.h"
 #include "foundation/ui/desktop.h"
 #include "foundation/ui/message_box.h"
+#include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
 #include "panels/model/shell_place.h"
 #include "panels/refresh.h"
@@ -43,6 +44,11 @@ Memory& Remembered() {
 
 std::string ActionText() {
   return RemoveAmpersand(LoadLangString(text::kRename));
+}
+
+// Without the steps over temporary names.
+std::ptrdiff_t RenamedEntries(const UndoList& undo) {
+  return std::ranges::count_if(undo.pairs, [](auto& pair) { return pair.nameBeforeRun.empty(); });
 }
 
 // Search results have no place of their own: their entries may lie anywhere below the root.
@@ -126,14 +132,23 @@ void RenameWindow::Start() {
   TellSearchResults(changes);
   list_->SetRows(std::move(rows));
   EnableButtons();
+  TellNumber(text::kRenamed, RenamedEntries(Remembered().undo));
   if (std::ranges::any_of(list_->Rows(), &RenameRow::failed))
     Warn(this, LoadLangString(text::kBoldFilesNotRenamed));
   if (const auto fault = rule.FaultInExpression()) fields_->ShowFaultInExpression(*fault);
 }
 
+// In place of the hint: what is done has left the list, and the panels wait until this window closes.
+void RenameWindow::TellNumber(int text, std::ptrdiff_t count) {
+  if (count == 0) return;
+  hint_->setText(ToQt(FormatText(text, count)));
+  hint_->setEnabled(true);
+}
+
 void RenameWindow::Undo() {
   UndoList& undo = Remembered().undo;
   if (Box(this, undo.Question(), "Zarvane", BoxButtons::YesNo, BoxIcon::Question) != kYes) return;
+  const auto renamed = RenamedEntries(undo);
   std::vector<RenameRow> rows = list_->Rows();
   std::vector<PathChange> changes;
   RunToolJob(this, ActionText(), [&](OperationHost& host, const auto& progress) {
@@ -142,6 +157,7 @@ void RenameWindow::Undo() {
   TellSearchResults(changes);
   list_->SetRows(std::move(rows));
   EnableButtons();
+  TellNumber(text::kRenamedBack, renamed - RenamedEntries(undo));
 }
 
 void RenameWindow::ShowResultList() {

@@ -22,6 +22,7 @@ class RenameWindow : public Dialog {
  private:
   void Start();
   void Undo();
+  void TellNumber(int text, std::ptrdiff_t count);
   void ShowResultList();
   void EnableButtons();
 
