@@ -16,7 +16,8 @@ void WaitForDifferences(const std::string& count) {
   WaitFor(count + " differences are counted", [&] {
     const QWidget* window = QApplication::activeWindow();
     const auto* status = window ? window->findChild<QLabel*>("Panel2") : nullptr;
-    return status && status->text().toStdString() == count + " differences found, ignoring case";
+    return status && status->text().toStdString() ==
+                         count + " differences found, ignoring case, indentation and repeated blanks";
   });
 }
 

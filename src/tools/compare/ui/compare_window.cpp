@@ -62,6 +62,11 @@ QIcon DrawnIcon(Picture picture, const QColor& color) {
   return QIcon(pixmap);
 }
 
+std::string WithWhatIsIgnored(const std::string& text, const TextRules& rules) {
+  if (!rules.ignoreRepeatedSpaces) return rules.ignoreCase ? FormatText(text::kIgnoringCase, text) : text;
+  return FormatText(rules.ignoreCase ? text::kIgnoringCaseAndBlanks : text::kIgnoringBlanks, text);
+}
+
 bool ControlHeld() {
   return QApplication::keyboardModifiers() & Qt::ControlModifier;
 }
@@ -396,7 +401,7 @@ void CompareWindow::CountDifferences() {
     const int count = comparison->CountDifferences(scan);
     std::string text = FormatText(text::kDifferencesFound, count);
     if (const auto* lines = dynamic_cast<const TextComparison*>(comparison.get())) {
-      if (lines->Rules().ignoreCase) text = FormatText(text::kIgnoringCase, text);
+      text = WithWhatIsIgnored(text, lines->Rules());
       if (count == 0) text = FormatText(text::kNotSameBytes, text);
     } else if (count == 0) {
       text = LoadLangString(text::kFilesAreDifferent);  // beyond the last row that a list can have
