@@ -374,6 +374,8 @@ FindOutcome ShowFindFiles(QWidget* window, const std::string& start) {
   options.onlySelected = hasSelection;
   options.wholeWords = viewer::LastSearch().wholeWords;
   options.caseSensitive = viewer::LastSearch().caseSensitive;
+  options.hexText = viewer::LastSearch().hex;
+  options.textIsRegex = viewer::LastSearch().regex;
   form.pages->Fill(options);
   form.pages->ProposeText(viewer::LastSearch().text);
   form.pages->FocusName();
