@@ -1,7 +1,9 @@
 #include "panels/ui/panel_view.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QEvent>
+#include <QMenuBar>
 #include <QPainter>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -397,8 +399,10 @@ void PanelWidget::PaintEntry(QPainter& painter, int row, const QRect& place, Row
   tfileitem& item = panel_.List()[row];
   const QColor text = List->palette().color(QPalette::Text);
   if (item.Color == -1) item.Color = GetColorFilterColor(item);
+  // A menu that was opened by its letter has the keyboard, and many of its commands take this entry.
+  const bool inMenu = active_ && qobject_cast<QMenuBar*>(QApplication::focusWidget());
   const RowPaint paint =
-      PaintOf(colors_, List->palette(), item.Color, look.selected, look.cursor && look.focused);
+      PaintOf(colors_, List->palette(), item.Color, look.selected, look.cursor && (look.focused || inMenu));
   if (paint.back != List->palette().color(QPalette::Base)) painter.fillRect(place, paint.back);
   painter.setPen(paint.ink);
   const TextWidth width = [this](std::string_view piece) { return TextWidthOf(piece); };
