@@ -201,7 +201,9 @@ void CarryOut(Side side, int row, const OpenAction& action, const OpenOptions& o
       return (void)StartFromPanel(
           [=](Process* keep) { return ShellExecuteFile(path, DefaultVerbOf(path), folder, {}, keep); });
     case OpenDo::Program:
-      return (void)StartFromPanel([=](Process* keep) { return RunProgram({path, {}, folder}, keep); });
+      return (void)StartFromPanel([=](Process* keep) {
+        return RunProgram({.program = path, .arguments = {}, .folder = folder, .keepsLastLines = true}, keep);
+      });
     case OpenDo::InTerminal:
       return (void)StartFromPanel(
           [=](Process* keep) { return RunInterpreter(AddQuotes(path), folder, true, keep); });

@@ -31,14 +31,15 @@ void StartTimer() {
   if (!running.empty()) Timers().Start(WindowTimer::StartedPrograms, anyNew ? kOften : kSeldom);
 }
 
-void TellFailure(const Process& process, const std::string& program) {
-  const int code = process.ExitCode();
-  if (code == 0) return;
-  if (code == kShellNotFound || code == kShellNotAllowed)
-    return ShowExecError(PanelHost(), code == kShellNotFound ? io::kNotFound : io::kDenied, program);
-  const std::string why = process.LastLines();
-  if (why.empty()) return PanelHost().Beep(BeepKind::Error);
-  Warn(PanelHost(), why);
+// What ran for long in a window of its own has told the user itself.
+void TellFailure(const Running& ended) {
+  const int code = ended.process.ExitCode();
+  if (code == 0 || (!ended.commandLine && NowMs() - ended.since > kLong)) return;
+  if (ended.commandLine && (code == kShellNotFound || code == kShellNotAllowed))
+    return ShowExecError(PanelHost(), code == kShellNotFound ? io::kNotFound : io::kDenied, ended.program);
+  const std::string why = ended.process.LastLines();
+  if (!why.empty()) return Warn(PanelHost(), why);
+  if (ended.commandLine) PanelHost().Beep(BeepKind::Error);
 }
 
 void Check() {
@@ -50,8 +51,7 @@ void Check() {
   });
   StartTimer();
   if (!ended.empty()) PlacesChanged();
-  for (const Running& each : ended)
-    if (each.commandLine) TellFailure(each.process, each.program);
+  for (const Running& each : ended) TellFailure(each);
 }
 
 }  // namespace

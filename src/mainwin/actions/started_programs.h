@@ -11,6 +11,7 @@
 
 // Calls `start` in a worker, since finding the program reads the desktop's lists and may meet a dead mount.
 // An empty result: it has not started, and the user has been told why, with the `program` when it is named
-// here. `commandLine`: when the program fails, the user sees the last lines that it wrote.
+// here. When it fails, the user sees the last lines that it wrote, if it keeps them. `commandLine`: even
+// after a long time, and a failure without a word beeps.
 std::optional<Process> StartFromPanel(std::function<IoError(Process* keep)> start, bool commandLine = false,
                                       const std::string& program = {});

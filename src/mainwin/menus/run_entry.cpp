@@ -174,6 +174,7 @@ void StartProgram(Call& call) {
   const auto start = [=, parameters = call.parameters, folder = StartFolder(call.entry)](Process* keep) {
     Command command = SplitCommand(cmd, folder);
     for (const Parameter& parameter : parameters) command.arguments.push_back(parameter.ForProgram());
+    command.keepsLastLines = true;
     return command.program.empty() ? io::kNotFound : RunProgram(command, keep);
   };
   const std::optional<Process> process = StartFromPanel(start, false, cmd);
