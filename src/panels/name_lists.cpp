@@ -41,8 +41,14 @@ std::string PathForOthers(const std::string& path, NameList what) {
 // The name as the host spells it, part by part.
 std::string NameForOthers(std::string_view name) {
   std::string text;
-  for (std::string_view part : Split(name, '\\')) text += (text.empty() ? "" : "\\") + NameToHost(part);
+  for (std::string_view part : Split(name, '\\')) text += (text.empty() ? "" : "/") + NameToHost(part);
   return FitsOneLine(text) ? text : std::string(name);
+}
+
+std::string NameFromOthers(std::string_view text) {
+  std::string name;
+  for (std::string_view part : Split(text, '/')) name += (name.empty() ? "" : "\\") + NameFromHost(part);
+  return name;
 }
 
 std::string LineFor(const PanelState& panel, const tfileitem& item, NameList what, bool wholeNames) {
@@ -55,14 +61,14 @@ std::string LineFor(const PanelState& panel, const tfileitem& item, NameList wha
     line = PathForOthers(PathOfEntry(panel, item), what);
   }
   if (!item.IsDir()) return line;
-  bool slash = line.starts_with('/') || line.find("://") != std::string::npos;
-  return line + (slash ? "/" : "\\");
+  const bool ownPath = what != NameList::Names && !line.starts_with('/') && line.find("://") == line.npos;
+  return line + (ownPath ? "\\" : "/");
 }
 
 std::string Lines(PanelState& panel, NameList what, bool wholeNames) {
   std::string text;
   for (int row : panel.PrepareSelection()) {
-    if (!text.empty()) text += "\r\n";
+    if (!text.empty()) text += '\n';
     text += LineFor(panel, panel.List()[row], what, wholeNames);
   }
   return text;
@@ -79,7 +85,7 @@ int FindNamed(const PanelState& panel, NameIndex& index, std::string name, int a
            (url || (name.size() > 1 && (name[1] == ':' || name[1] == '\\'))))
     name = NameOf(name);
   int row = index.Find(name, after);
-  return row >= 0 ? row : index.Find(NameFromHost(name), after);
+  return row >= 0 ? row : index.Find(NameFromOthers(name), after);
 }
 
 }  // namespace

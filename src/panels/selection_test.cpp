@@ -79,9 +79,9 @@ TEST_F(SelectionTest, InvertsAndRemembers) {
 TEST_F(SelectionTest, GoesThroughNameLists) {
   TakeFolders();
   SelectByMask(panel, "*.txt", true);
-  EXPECT_EQ(NamesAsText(panel, NameList::Names), "sub.txt\\\r\na.txt\r\nb.TXT");
+  EXPECT_EQ(NamesAsText(panel, NameList::Names), "sub.txt/\na.txt\nb.TXT");
   std::string paths = NamesAsText(panel, NameList::Paths);
-  EXPECT_EQ(paths, HostAt("f/sub.txt") + "/\r\n" + HostAt("f/a.txt") + "\r\n" + HostAt("f/b.TXT"));
+  EXPECT_EQ(paths, HostAt("f/sub.txt") + "/\n" + HostAt("f/a.txt") + "\n" + HostAt("f/b.TXT"));
   EXPECT_EQ(PanelPathAsText(panel), HostAt("f"));
   SelectFromText(panel, paths);
   EXPECT_EQ(Selected(), "sub.txt|a.txt|b.TXT");
