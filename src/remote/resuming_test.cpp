@@ -144,6 +144,26 @@ TEST_F(Resuming, ABinaryFileThatWouldGoAsTextIsAskedAboutFirst) {
   EXPECT_EQ(store.Contents("/f"), "old");
 }
 
+// Nor where the server cannot be asked again before the file has changed there.
+TEST_F(Resuming, AnUnwatchedDownloadReplacesNoFileThatItWasToContinue) {
+  for (const std::size_t size : {10'000, 70'000}) {
+    store.Write("/f", whole, kLongAgo);
+    RemoteFolder folder(Connect(), "/", {.persistent = true});
+    std::string local = Make("f", std::string(size, 'm'));
+    bool cut = false;
+    store.before = [&](ScriptedFtp::Turn& turn) {
+      if (!turn.Is("RETR") || std::exchange(cut, true)) return false;
+      store.Write("/f", whole + "and more");
+      turn.control.Close();
+      return true;
+    };
+    host.Answer(kResume);
+    EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), kFailed);
+    EXPECT_EQ(Contents("f"), std::string(size, 'm'));
+    store.before = {};
+  }
+}
+
 // Such as one that comes back from a backup.
 TEST_F(Resuming, APartIsNotContinuedFromAnOlderFileThatHasReplacedItsSource) {
   const std::string zeros(100'000, '\0');

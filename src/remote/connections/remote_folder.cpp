@@ -231,7 +231,7 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
   const bool asText = transport_.TransferTypeFor(manner_.options.mode, entry.Name) == TransferMode::Text;
   const std::uint64_t size =
       entry.Flags & flag::kLink ? 0 : entry.SizeForSum();  // a link's is that of its text
-  const bool isOwn = !resume, small = manner_.persistent && size != 0 && size < kWorthResuming;
+  const bool isOwn = !resume, small = isOwn && manner_.persistent && size != 0 && size < kWorthResuming;
   std::optional<std::string> fetched =
       manner_.persistent && !small ? transport_.VersionOf(entry.Name) : std::nullopt;
   const std::optional<Entry> before = LookAt(local);
@@ -270,7 +270,8 @@ TransferResult RemoteFolder::Fetch(const FileData& entry, const std::string& loc
     const std::optional<std::string> there =
         fetched ? VersionAfterCut(transport_, entry.Name, [this] { return Reconnect(); }) : std::nullopt;
     if (!small && (!there || there == fetched)) continue;
-    if (isOwn) (void)Remove(local);
+    if (!isOwn) return result;
+    (void)Remove(local);
     resume = false;
     fetched = there;
   }

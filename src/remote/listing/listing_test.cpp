@@ -39,6 +39,8 @@ TEST(FtpListing, ReadsTheLinesOfEverySystem) {
       {Unix, "lrwxrwxrwx 1 u g 9 Dec 13 12:34 x -> libx.so.1", "x|0|20261213123400|l777"},
       {Unix, "-rw-r--r-- 1 u g 9 Dec 13 12:34 a -> b", "a -> b|9|20261213123400|644"},
       {Unix, "-rw-r--r-- 1 jan mark 12 Feb  3  2001 f", "f|12|20010203|644"},
+      {Unix, "-rw-r--r-- 1 u g 12 Feb  3  2001 10:30 f", "10:30 f|12|20010203|644"},
+      {Unix, "-rw-r--r-- 1 u g 12 Feb  3 2001 10:30 f", "f|12|20010203103000|644"},
       {Unix, "-rw-r--r-- 1 u g 12 Mär  3  2001 größe", "größe|12|20010303|644"},
       {Unix, "-rw-r--r-- 1 u g 12 M\xE4r  3  2001 gr\xF6\xDF", "gr\xF6\xDF|12|20010303|644"},
       {Unix, "-rw-r--r-- 1 u g 99 13. Dez 2001 f", "f|99|20011213|644"},

@@ -22,7 +22,7 @@ std::optional<std::size_t> NameBehindDate(Scanner scanner, bool longTime) {
     time.Skip();
     if (time.ReadNumber().value_or(99) <= 24 && time.EndedAsHour() && time.ReadNumber().value_or(99) <= 59 &&
         IsOneOf(time.ender, " \t")) {
-      if (time.Rest().starts_with("am ") || time.Rest().starts_with("pm ")) time.at += 2;
+      if (time.Rest().starts_with("am ") || time.Rest().starts_with("pm ")) time.at += 3;
       scanner = time;
     }
   }
@@ -38,13 +38,15 @@ std::optional<std::size_t> ReadCommonForm(const ListLine& line, std::size_t end,
     if (month == kNoMonthWord || !ToNumber(before)) continue;
     Scanner field = scanner;
     const std::uint64_t day = ToNumber(field.Word()).value_or(0);
+    const bool yearOnly = field.Rest().starts_with("  ");  // where "ls" has five columns for a year or a time
     field.Skip();
     const std::string_view yearOrTime = Scanner(field).Word();
     if (day < 1 || day > 31 ||
         (yearOrTime.find(':') == npos && (yearOrTime.size() != 4 || !ToNumber(yearOrTime))))
       continue;
-    const auto name = NameBehindDate({line.Text().substr(0, end), field.at}, longTime);
+    auto name = NameBehindDate({line.Text().substr(0, end), field.at}, longTime);
     if (!name) continue;
+    if (yearOnly && yearOrTime.size() == 4) name = field.at + yearOrTime.size() + 1;
     field.text = field.text.substr(0, *name);
     entry.size = *ToNumber(before);
     entry.time = ParseYearOrTime(field, {.month = MonthOfWord(month), .day = static_cast<int>(day)}, today);
