@@ -16,7 +16,7 @@ int BenchSync(const Arguments& arguments) {
   SilentHost host;
   Operation operation(host, std::make_shared<Progress>());
   Stopwatch watch;
-  const auto comparison = tools::CompareDirectories(request, *operation.progress, host);
+  auto comparison = tools::CompareDirectories(request, *operation.progress, host);
   if (!comparison) return 1;
   const double comparing = watch.Lap();
   const std::vector<int> rows =

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
 #include "platform/files/changing.h"
 #include "remote/connections/remote_folder.h"
@@ -164,18 +165,24 @@ TEST_F(Resuming, AnUnwatchedDownloadReplacesNoFileThatItWasToContinue) {
   }
 }
 
-// Such as one that comes back from a backup.
-TEST_F(Resuming, APartIsNotContinuedFromAnOlderFileThatHasReplacedItsSource) {
+// An older one is such as comes back from a backup.
+TEST_F(Resuming, APartIsNotContinuedFromAnotherFileThatHasReplacedItsSource) {
   const std::string zeros(100'000, '\0');
-  store.Write("/f", "first" + zeros);
-  RemoteFolder folder(Connect(), "/");
-  std::string local = At("f");
-  store.manners.hangsUpAfter = 50'000;
-  EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), kFailed);
-  store.Write("/f", "other" + zeros, kLongAgo);
-  host.Answer(kResume).Answer(kOverwrite);
-  EXPECT_EQ(folder.Download(folder.List()->entries.at(0), local), kDone);
-  EXPECT_TRUE(Contents("f") == "other" + zeros);
+  for (const bool older : {true, false})
+    for (const bool link : {false, true}) {
+      const std::time_t now = std::time(nullptr);
+      store.Write("/f", "first" + zeros, now - 86'400);
+      store.Link("/link", "/f");
+      RemoteFolder folder(Connect(), "/");
+      std::string local = At("new" + std::to_string(older) + std::to_string(link));
+      store.manners.hangsUpAfter = 50'000;
+      EXPECT_EQ(folder.Download(folder.List()->entries.at(link), local), kFailed);
+      store.Write("/f", "other" + zeros, older ? kLongAgo : now);
+      if (older && link) continue;  // only the listing of a file tells that
+      host.Answer(kResume).Answer(kOverwrite);
+      EXPECT_EQ(folder.Download(folder.List()->entries.at(link), local), kDone);
+      EXPECT_TRUE(Contents(std::string(NameOf(local))) == "other" + zeros);
+    }
 }
 
 TEST_F(Resuming, ACutDownloadBeginsAgainWhenTheFileWasReplaced) {

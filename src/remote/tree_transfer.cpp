@@ -68,8 +68,7 @@ std::optional<FileTime> ParseServerTime(const std::string& reply) {
 // When a file on the server was last written. A listing leaves open the time zone, and often the time.
 std::optional<std::pair<FileTime, FileTime>> WrittenBetween(TProtoFtp& transport, const ListEntry& entry) {
   constexpr FileTime kDay = 86'400 * kSecond;
-  if (const auto told = ParseServerTime(transport.LastWritten(entry.name).value_or("")))
-    return std::pair(*told, *told + kSecond);
+  if (const auto told = WrittenAt(transport, entry.name)) return std::pair(*told, *told + kSecond);
   const FileTime listed = ListedTime(entry.time, false);
   return HasDate(entry.time) ? std::optional(std::pair(listed - kDay, listed + 2 * kDay)) : std::nullopt;
 }
@@ -81,7 +80,7 @@ bool MayBeItself(TProtoFtp& transport, const Entry& local, std::string_view name
   const ListedFile there = names.FileOf(name);
   if (!there.link && there.size != kUnknownSize && there.size != local.size) return false;
   constexpr FileTime kZones = 900 * kSecond;  // some servers tell the time of their own time zone
-  const auto written = ParseServerTime(transport.LastWritten(name).value_or(""));
+  const auto written = WrittenAt(transport, name);
   return !written || ((local.modified - *written) % kZones + kZones) % kZones < kSecond;
 }
 
@@ -197,7 +196,10 @@ class TreeDownload {
       return cursor_.ReportLeftOut(entry.name);
     const TransferMode mode = transport_.TransferTypeFor(options_.mode, entry.name);
     ListEntry source = entry;
-    if (entry.IsLink()) source.size = kUnknownSize;
+    if (entry.IsLink()) {
+      source.size = kUnknownSize;
+      source.time = DateBehindLink(transport_, entry.name, entry.time);
+    }
     const Choice choice = CheckDownloadTarget(transport_, source, target.path, flags_, mode);
     cancelled_ = choice == Choice::Cancel;
     if (!GoesOn(choice)) return;
@@ -212,9 +214,9 @@ class TreeDownload {
     const TransferResult result = Get(source, folder, target.path, mode, continues, written);
     if (!continues) backup.Finish(result == TransferResult::Done, &flags_.backups);
     cancelled_ = result == TransferResult::Aborted;
-    if (result == TransferResult::Done && options_.preserveDates) SetListedDate(target.path, entry.time);
+    if (result == TransferResult::Done && options_.preserveDates) SetListedDate(target.path, source.time);
     if (result != TransferResult::Done && !known_.Swapped(folder) && written())
-      SetListedDate(target.path, entry.time, true);
+      SetListedDate(target.path, source.time, true);
     // A link may name a directory or nothing. One that has left a part of a file has failed like any file.
     if (result == TransferResult::Done) return;
     if (!entry.IsLink() || transport_.FailedLocally() || written()) return cursor_.PassOver(entry.name);
@@ -472,6 +474,15 @@ Choice AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, Trans
   const Choice choice = events.Request(kind, anew, name);
   if (anew.skipAll || anew.ReplaceAll()) flags = anew;
   return choice;
+}
+
+std::optional<FileTime> WrittenAt(TProtoFtp& transport, std::string_view name) {
+  return ParseServerTime(transport.LastWritten(name).value_or(""));
+}
+
+DosTime DateBehindLink(TProtoFtp& transport, std::string_view name, DosTime listed) {
+  const auto written = WrittenAt(transport, name);
+  return written ? FileTimeToPacked(*written) : listed;
 }
 
 bool IsOlderThan(TProtoFtp& transport, const ListEntry& entry, FileTime local) {

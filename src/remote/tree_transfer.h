@@ -21,6 +21,10 @@ namespace remote {
 // It still counts for the others.
 Choice AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
                       std::string& name);
+// To the second. Nothing: the server does not tell.
+std::optional<FileTime> WrittenAt(TProtoFtp& transport, std::string_view name);
+// Of the file behind a link, which is replaced while the link keeps its own. `listed`: where it is not told.
+DosTime DateBehindLink(TProtoFtp& transport, std::string_view name, DosTime listed);
 // Whether a file on the server was last written before or after a local one; neither where that is unsure.
 bool IsOlderThan(TProtoFtp& transport, const ListEntry& entry, FileTime local);
 bool IsNewerThan(TProtoFtp& transport, const ListEntry& entry, FileTime local);

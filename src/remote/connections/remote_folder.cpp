@@ -170,7 +170,7 @@ CopyResult RemoteFolder::Download(const FileData& entry, std::string& local) {
   const bool link = entry.Flags & flag::kLink;  // a listing does not say what it leads to
   if (entry.IsDir() && (!link || LeadsToFolder(entry))) return tree();
   if (!Enter()) return kStopped;
-  const CopyResult end = DownloadFile(entry, local);
+  const CopyResult end = DownloadFile(Followed(entry), local);
   return end == kFailed && link && !entry.IsDir() && LeadsToFolder(entry) ? tree() : end;
 }
 
@@ -194,16 +194,22 @@ CopyResult RemoteFolder::DownloadFile(const FileData& entry, std::string& local)
   return EndOf(result);
 }
 
-CopyResult RemoteFolder::Resume(const FileData& entry, std::string local) {
-  if (transport_.TransferTypeFor(manner_.options.mode, entry.Name) == TransferMode::Text)
-    return Download(entry, local);
+FileData RemoteFolder::Followed(FileData entry) {
+  if (entry.Flags & flag::kLink) entry.DateTime = DateBehindLink(transport_, entry.Name, entry.DateTime);
+  return entry;
+}
+
+CopyResult RemoteFolder::Resume(const FileData& listed, std::string local) {
+  if (transport_.TransferTypeFor(manner_.options.mode, listed.Name) == TransferMode::Text)
+    return Download(listed, local);
   if (!Enter()) return kStopped;
+  const FileData entry = Followed(listed);
   if (GetPathKind(local) != PathKind::File)
     return Tell(LoadLangString(text::kNoLocalFileToResume), kFtpCaption);
   const std::optional<Entry> part = LookAt(local);
   if (part && IsOutdated(transport_, *part, {.name = entry.Name, .time = entry.DateTime})) {
     flags_.resumeAll = true;  // which asks about this one
-    return Download(entry, local);
+    return Download(listed, local);
   }
   transport_.ReportFileTransfer(entry.Name, local);
   const TransferResult result = Fetch(entry, local, true);

@@ -105,6 +105,7 @@ class RemoteFolder {
   void Changed(std::string_view folder, std::string_view name);
 
   bool LeadsToFolder(const FileData& entry);
+  FileData Followed(FileData entry);  // a link with the date of its file
   CopyResult DownloadFile(const FileData& entry, std::string& local);
   TransferResult FetchBeside(const FileData& entry, const std::string& local);
   TransferResult Fetch(const FileData& entry, const std::string& local, bool resume);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 #include <unordered_map>
 #include <utility>
@@ -62,9 +63,14 @@ class ServerWork {
     if (ForceCreateDir(FolderOf(local)) && !IsDirectory(FolderOf(local)))
       return SkipUnmadeFolder(run_, FolderOf(local));
     RemoteFolder& there = FolderAt(FolderOf(file.name));
-    const FileData entry{.Name = std::string(NameOf(file.name)), .Size = file.size, .DateTime = file.time};
+    FileData entry{.Name = std::string(NameOf(file.name)), .Size = file.size, .DateTime = file.time};
     const bool unforeseen = transfer.IsUnforeseenIn(folder) ||
                             (transfer.replaces && LookAgain(entry.Name).value_or(file).IsLessThan(file));
+    if (!run_.trueOffset && HasDate(file.time) && PackedToFileTime(file.time) > FileTimeNow() &&
+        ftp_.BeInDirectory(there.Path()))
+      if (const auto written = WrittenAt(ftp_, entry.Name))
+        LearnTimeZone(file.time, run_.hourOffset, *written);
+    entry.DateTime = AddHoursToDosTime(file.time, Offset() - run_.hourOffset);
     const CopyResult end = Transferred(file, unforeseen, [&] { return there.Download(entry, local); });
     return end != kStopped && (end != kFailed || there.AskToGoOn(file.name));
   }
@@ -89,10 +95,10 @@ class ServerWork {
     });
     NoteSent(run_, base_, AddSlash(there.Path()) + name);
     ForgetUpload(ftp_.Settings(), AddSlash(there.Path()) + name);  // TakeOverDates sees to a part
-    if (end == kDone) SendDate(name, transfer.file.time);
+    const bool dated = end == kDone && SendDate(name, transfer.file.time);
     const bool declined = end == kSkipped || (end == kStopped && !ftp_.Cancelled());
     if (!declined && before.IsPlainFile() && run_.keepsDatesInStep)
-      sent_.push_back({local, name, before, end != kDone});
+      sent_.push_back({local, name, before, end != kDone, dated ? 0 : FileTimeNow()});
     return end != kStopped && (end != kFailed || there.AskToGoOn(local));
   }
 
@@ -132,7 +138,8 @@ class ServerWork {
     for (const Sent& each : sent) {
       const FileData* entry = exact[each.name] ? exact[each.name] : folded[FoldCase(each.name)];
       if (!entry || !HasDate(entry->DateTime) || (entry->Flags & flag::kDateOnly)) continue;
-      SetLocalDate(each, PackedToFileTime(LocalTimeOf(*entry, run_.hourOffset)));
+      if (each.arrived) LearnTimeZone(LocalTimeOf(*entry, Offset()), Offset(), each.arrived);
+      SetLocalDate(each, PackedToFileTime(LocalTimeOf(*entry, Offset())));
     }
   }
 
@@ -141,9 +148,20 @@ class ServerWork {
     std::string local, name;
     Entry before;
     bool failed;
+    FileTime arrived;  // 0: the server has taken the local date
   };
 
   static SyncFile Unknown() { return {.link = true}; }  // like no listed file: links have no rows
+
+  int Offset() const { return run_.trueOffset.value_or(run_.hourOffset); }
+
+  // A server that lists a new file as hours old, or as one of the future, lists the times of another zone.
+  // Were it believed, what is edited next could look older than what the server has.
+  void LearnTimeZone(DosTime listed, int withOffset, FileTime written) {
+    constexpr double kQuarter = 900e9;
+    const auto quarters = std::lround(static_cast<double>(PackedToFileTime(listed) - written) / kQuarter);
+    run_.trueOffset = withOffset - (quarters + (quarters > 0 ? 3 : 0)) / 4;  // rather too old than too new
+  }
 
   // A file that was edited meanwhile keeps the date that shows it.
   static void SetLocalDate(const Sent& sent, FileTime time) {
@@ -218,11 +236,13 @@ class ServerWork {
     return false;
   }
 
-  void SendDate(const std::string& name, DosTime time) {
+  bool SendDate(const std::string& name, DosTime time) {
     const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
-    if (!server || !triesMdtm_ || !HasDate(time)) return;
-    const std::string digits = DosTimeToDigits(AddHoursToDosTime(time, -run_.hourOffset));
-    triesMdtm_ = ftp_.SendCommand("MDTM " + digits + " " + PathToServer(name)) || server->CanUseMdtm();
+    if (!server || !triesMdtm_ || !HasDate(time)) return false;
+    const std::string digits = DosTimeToDigits(AddHoursToDosTime(time, -Offset()));
+    const bool sent = ftp_.SendCommand("MDTM " + digits + " " + PathToServer(name));
+    triesMdtm_ = sent || server->CanUseMdtm();
+    return sent;
   }
 
   TProtoFtp& ftp_;

@@ -170,6 +170,36 @@ void DeleteEmptyDirs(const TreeComparison& comparison, Progress& progress) {
   }
 }
 
+using Targets = std::array<std::shared_ptr<SyncSide>, 2>;
+
+bool CarryOut(const TreeComparison& comparison, std::span<const int> rows, const SyncChoices& choices,
+              const Targets& targets, SyncRun& run) {
+  const auto removeFromRight = [&](std::span<const int> doomed) {
+    return DeleteRows(comparison, doomed, kRight, run);
+  };
+  const std::vector<Direction> steps = StepsOfRun(choices, comparison.sides[kRight]->base.Kind());
+  std::vector<int> doomed =
+      choices.deletes ? RowsWith(comparison, rows, Direction::DeleteRight) : std::vector<int>();
+  if (!SpareDoubtful(comparison, doomed, run)) return false;
+  if (steps.size() > 1 && steps.front() == Direction::ToRight && steps.back() == Direction::DeleteRight) {
+    const std::vector<int> first =
+        InTheWay(comparison, doomed, RowsWith(comparison, rows, Direction::ToRight));
+    if (!removeFromRight(first)) return false;
+    std::erase_if(doomed, [&](int row) { return std::ranges::binary_search(first, row); });
+  }
+  for (const Direction step : steps) {
+    const std::vector<int> taken = step == Direction::DeleteRight ? doomed : RowsWith(comparison, rows, step);
+    if (taken.empty()) continue;
+    const Side from = step == Direction::ToRight ? kLeft : kRight;
+    const bool done = step == Direction::DeleteRight ? removeFromRight(taken)
+                                                     : Copy(comparison, taken, from, *targets[from], run);
+    if (!done || !run.operation.progress->GoOn()) return false;
+  }
+  if (choices.deletesEmptyFolders && comparison.sides[kRight]->IsFolder())
+    DeleteEmptyDirs(comparison, *run.operation.progress);
+  return run.operation.progress->GoOn();
+}
+
 }  // namespace
 
 std::vector<Direction> StepsOfRun(const SyncChoices& choices, PlaceKind right) {
@@ -192,10 +222,10 @@ bool DeleteSideFiles(const TreeComparison& comparison, std::span<const int> rows
   return DeleteRows(comparison, rows, side, run);
 }
 
-bool Synchronize(const TreeComparison& comparison, std::span<const int> rows, const SyncChoices& choices,
+bool Synchronize(TreeComparison& comparison, std::span<const int> rows, const SyncChoices& choices,
                  Operation& operation) {
   // Both targets are checked before anything changes.
-  std::array<std::shared_ptr<SyncSide>, 2> targets;
+  Targets targets;
   for (const Side from : kSides)
     if (choices.copyFrom[from] && !RowsWith(comparison, rows, AwayFrom(from)).empty())
       if (!(targets[from] = TargetOf(comparison, Other(from), choices.targets[Other(from)], operation.host)))
@@ -211,30 +241,9 @@ bool Synchronize(const TreeComparison& comparison, std::span<const int> rows, co
               .keepsDatesInStep = !comparison.request.rules.ignoreDates,
               .recycle = UsesTrash(choices.invertsTrash),
               .hourOffset = comparison.request.hourOffset};
-  const auto removeFromRight = [&](std::span<const int> doomed) {
-    return DeleteRows(comparison, doomed, kRight, run);
-  };
-  const std::vector<Direction> steps = StepsOfRun(choices, comparison.sides[kRight]->base.Kind());
-  std::vector<int> doomed =
-      choices.deletes ? RowsWith(comparison, rows, Direction::DeleteRight) : std::vector<int>();
-  if (!SpareDoubtful(comparison, doomed, run)) return false;
-  if (steps.size() > 1 && steps.front() == Direction::ToRight && steps.back() == Direction::DeleteRight) {
-    const std::vector<int> first =
-        InTheWay(comparison, doomed, RowsWith(comparison, rows, Direction::ToRight));
-    if (!removeFromRight(first)) return false;
-    std::erase_if(doomed, [&](int row) { return std::ranges::binary_search(first, row); });
-  }
-  for (const Direction step : steps) {
-    const std::vector<int> taken = step == Direction::DeleteRight ? doomed : RowsWith(comparison, rows, step);
-    if (taken.empty()) continue;
-    const Side from = step == Direction::ToRight ? kLeft : kRight;
-    const bool done = step == Direction::DeleteRight ? removeFromRight(taken)
-                                                     : Copy(comparison, taken, from, *targets[from], run);
-    if (!done || !operation.progress->GoOn()) return false;
-  }
-  if (choices.deletesEmptyFolders && comparison.sides[kRight]->IsFolder())
-    DeleteEmptyDirs(comparison, *operation.progress);
-  return operation.progress->GoOn();
+  const bool done = CarryOut(comparison, rows, choices, targets, run);
+  comparison.request.hourOffset = run.trueOffset.value_or(run.hourOffset);
+  return done;
 }
 
 }  // namespace tools

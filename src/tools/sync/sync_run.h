@@ -28,7 +28,7 @@ struct SyncChoices {
 std::vector<Direction> StepsOfRun(const SyncChoices& choices, PlaceKind right);
 
 // Only the rows with these indexes take part. False: it has ended early.
-bool Synchronize(const TreeComparison& comparison, std::span<const int> rows, const SyncChoices& choices,
+bool Synchronize(TreeComparison& comparison, std::span<const int> rows, const SyncChoices& choices,
                  Operation& operation);
 // Deletes the files that those rows have on that side, after a question. False: the user has stopped it.
 bool DeleteSideFiles(const TreeComparison& comparison, std::span<const int> rows, Side side,

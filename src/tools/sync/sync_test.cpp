@@ -555,6 +555,30 @@ TEST_F(Synchronizing, AnArchiveThatBrokeOffMarksNothingForDeletion) {
   }
 }
 
+// It lists UTC, which is hours ahead here, and takes no dates.
+TEST_F(Synchronizing, AServerOfAnotherTimeZoneBringsNoOldVersionBack) {
+  const TimeZone america("EST5");
+  remote::FtpStore store;
+  store.MakeFolder("/pub");
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
+  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  request.rules.asymmetric = false;
+  for (const bool fetched : {false, true}) {
+    request.hourOffset = 0;
+    fetched ? store.Write("/pub/b", "first") : void(Make("l\\a", "first"));
+    Compare();
+    ASSERT_TRUE(Run());
+    EXPECT_EQ(comparison.request.hourOffset, -5);
+    request.hourOffset = comparison.request.hourOffset;
+    const std::string name = fetched ? "b" : "a";
+    ASSERT_EQ(SetTime(Make("l\\" + name, "two hours of work"), FileTimeNow() + 120'000'000'000), 0);
+    EXPECT_NE(Compare().find(name + ">"), std::string::npos);
+    ASSERT_TRUE(Run());
+  }
+  remote::FreeSlot(*connection);
+}
+
 TEST_F(Synchronizing, AnUnreadableFolderKeepsItsPartner) {
   if (geteuid() == 0) GTEST_SKIP() << "root reads everything";
   Make("l\\sub\\x");

@@ -174,10 +174,17 @@ SyncRequest SyncFields::TakeRequest() {
     (void)history_.Save(kMasks, MainSettings());
     FillMasks(request.masks);
   }
-  if (!server_.empty())
-    (void)FtpSettings().Set(kTimeZones, server_,
-                            request.hourOffset ? std::to_string(request.hourOffset) : "");
+  TakeHourOffset(request.hourOffset);
   return request;
+}
+
+void SyncFields::TakeHourOffset(int hours) {
+  if (server_.empty()) return;
+  if (ParseInteger(FromQt(hours_->text())).value_or(0) != hours) {
+    const QSignalBlocker isNoNewOption(hours_);
+    hours_->setText(QString::number(hours));
+  }
+  (void)FtpSettings().Set(kTimeZones, server_, hours ? std::to_string(hours) : "");
 }
 
 int SyncFields::Shown() const {

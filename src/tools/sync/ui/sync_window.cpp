@@ -270,6 +270,7 @@ class TCmpForm : public Dialog {
     const std::vector<int> rows = list_->Visible();
     if (!ShowSyncOptions(this, *comparison_, rows, choices_)) return;
     Operate([&](Operation& operation) { Synchronize(*comparison_, rows, choices_, operation); });
+    fields_->TakeHourOffset(comparison_->request.hourOffset);
     CompareAgain();
   }
 
