@@ -63,14 +63,9 @@ class ServerWork {
     if (ForceCreateDir(FolderOf(local)) && !IsDirectory(FolderOf(local)))
       return SkipUnmadeFolder(run_, FolderOf(local));
     RemoteFolder& there = FolderAt(FolderOf(file.name));
-    FileData entry{.Name = std::string(NameOf(file.name)), .Size = file.size, .DateTime = file.time};
+    const FileData entry{.Name = std::string(NameOf(file.name)), .Size = file.size, .DateTime = file.time};
     const bool unforeseen = transfer.IsUnforeseenIn(folder) ||
                             (transfer.replaces && LookAgain(entry.Name).value_or(file).IsLessThan(file));
-    if (!run_.trueOffset && HasDate(file.time) && PackedToFileTime(file.time) > FileTimeNow() &&
-        ftp_.BeInDirectory(there.Path()))
-      if (const auto written = WrittenAt(ftp_, entry.Name))
-        LearnTimeZone(file.time, run_.hourOffset, *written);
-    entry.DateTime = AddHoursToDosTime(file.time, Offset() - run_.hourOffset);
     const CopyResult end = Transferred(file, unforeseen, [&] { return there.Download(entry, local); });
     return end != kStopped && (end != kFailed || there.AskToGoOn(file.name));
   }
@@ -95,10 +90,10 @@ class ServerWork {
     });
     NoteSent(run_, base_, AddSlash(there.Path()) + name);
     ForgetUpload(ftp_.Settings(), AddSlash(there.Path()) + name);  // TakeOverDates sees to a part
-    const bool dated = end == kDone && SendDate(name, transfer.file.time);
+    if (end == kDone) SendDate(name, transfer.file.time);
     const bool declined = end == kSkipped || (end == kStopped && !ftp_.Cancelled());
     if (!declined && before.IsPlainFile() && run_.keepsDatesInStep)
-      sent_.push_back({local, name, before, end != kDone, dated ? 0 : FileTimeNow()});
+      sent_.push_back({local, name, before, end != kDone});
     return end != kStopped && (end != kFailed || there.AskToGoOn(local));
   }
 
@@ -138,8 +133,7 @@ class ServerWork {
     for (const Sent& each : sent) {
       const FileData* entry = exact[each.name] ? exact[each.name] : folded[FoldCase(each.name)];
       if (!entry || !HasDate(entry->DateTime) || (entry->Flags & flag::kDateOnly)) continue;
-      if (each.arrived) LearnTimeZone(LocalTimeOf(*entry, Offset()), Offset(), each.arrived);
-      SetLocalDate(each, PackedToFileTime(LocalTimeOf(*entry, Offset())));
+      SetLocalDate(each, PackedToFileTime(LocalTimeOf(*entry, run_.hourOffset)));
     }
   }
 
@@ -148,20 +142,9 @@ class ServerWork {
     std::string local, name;
     Entry before;
     bool failed;
-    FileTime arrived;  // 0: the server has taken the local date
   };
 
   static SyncFile Unknown() { return {.link = true}; }  // like no listed file: links have no rows
-
-  int Offset() const { return run_.trueOffset.value_or(run_.hourOffset); }
-
-  // A server that lists a new file as hours old, or as one of the future, lists the times of another zone.
-  // Were it believed, what is edited next could look older than what the server has.
-  void LearnTimeZone(DosTime listed, int withOffset, FileTime written) {
-    constexpr double kQuarter = 900e9;
-    const auto quarters = std::lround(static_cast<double>(PackedToFileTime(listed) - written) / kQuarter);
-    run_.trueOffset = withOffset - (quarters + (quarters > 0 ? 3 : 0)) / 4;  // rather too old than too new
-  }
 
   // A file that was edited meanwhile keeps the date that shows it.
   static void SetLocalDate(const Sent& sent, FileTime time) {
@@ -236,13 +219,11 @@ class ServerWork {
     return false;
   }
 
-  bool SendDate(const std::string& name, DosTime time) {
+  void SendDate(const std::string& name, DosTime time) {
     const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
-    if (!server || !triesMdtm_ || !HasDate(time)) return false;
-    const std::string digits = DosTimeToDigits(AddHoursToDosTime(time, -Offset()));
-    const bool sent = ftp_.SendCommand("MDTM " + digits + " " + PathToServer(name));
-    triesMdtm_ = sent || server->CanUseMdtm();
-    return sent;
+    if (!server || !triesMdtm_ || !HasDate(time)) return;
+    const std::string digits = DosTimeToDigits(AddHoursToDosTime(time, -run_.hourOffset));
+    triesMdtm_ = ftp_.SendCommand("MDTM " + digits + " " + PathToServer(name)) || server->CanUseMdtm();
   }
 
   TProtoFtp& ftp_;
@@ -265,6 +246,25 @@ class ServerSide : public SyncSide {
     SideListing listing;
     const bool listed = ftp && ListFolder(*ftp, FolderOnServer(base), scan, 0, listing.base, listing.unread);
     return listed ? std::optional(std::move(listing)) : std::nullopt;
+  }
+
+  // By the time of a folder that is made there for a moment. "MDTM" would not do: by the same setting some
+  // servers tell it in UTC or in their own zone.
+  std::optional<int> HourOffset(Operation& operation) override {
+    const ConnectionUse ftp(ConnectionOf(base), *operation.progress, operation.host);
+    const std::string folder = FolderOnServer(base), name = UnusedName();
+    if (!ftp || !ftp->StayConnected() || !ftp->BeInDirectory(folder) || !ftp->MakeDirectory(name))
+      return std::nullopt;
+    const FileTime made = FileTimeNow();
+    const FileData listed = RemoteFolder(*ftp, folder).LookAgain(name).value_or(FileData());
+    const AfterCancel cleaning(*ftp);
+    if (ftp->Connected()) ftp->RemoveDirectory(AddSlash(folder) + name);
+    if (!HasDate(listed.DateTime) || (listed.Flags & flag::kDateOnly)) return std::nullopt;
+    constexpr double kQuarter = 900e9;
+    const auto ahead = std::lround(static_cast<double>(PackedToFileTime(listed.DateTime) - made) / kQuarter);
+    // Rather half an hour too old than too new: what is edited here next must be newer than what came from
+    // there.
+    return -static_cast<int>(ahead + (ahead > 0 ? 3 : 0)) / 4;
   }
 
   std::string ListedOtherwise(const std::string& folder, const std::vector<std::string>& lacking,

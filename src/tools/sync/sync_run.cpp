@@ -14,6 +14,7 @@
 #include "foundation/text/path_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
+#include "foundation/work/warn.h"
 #include "panels/tree/tree_cache.h"
 #include "platform/files/entry.h"
 
@@ -170,34 +171,17 @@ void DeleteEmptyDirs(const TreeComparison& comparison, Progress& progress) {
   }
 }
 
-using Targets = std::array<std::shared_ptr<SyncSide>, 2>;
-
-bool CarryOut(const TreeComparison& comparison, std::span<const int> rows, const SyncChoices& choices,
-              const Targets& targets, SyncRun& run) {
-  const auto removeFromRight = [&](std::span<const int> doomed) {
-    return DeleteRows(comparison, doomed, kRight, run);
-  };
-  const std::vector<Direction> steps = StepsOfRun(choices, comparison.sides[kRight]->base.Kind());
-  std::vector<int> doomed =
-      choices.deletes ? RowsWith(comparison, rows, Direction::DeleteRight) : std::vector<int>();
-  if (!SpareDoubtful(comparison, doomed, run)) return false;
-  if (steps.size() > 1 && steps.front() == Direction::ToRight && steps.back() == Direction::DeleteRight) {
-    const std::vector<int> first =
-        InTheWay(comparison, doomed, RowsWith(comparison, rows, Direction::ToRight));
-    if (!removeFromRight(first)) return false;
-    std::erase_if(doomed, [&](int row) { return std::ranges::binary_search(first, row); });
+// What looks newer only because a server lists the times of another zone must not go over what is newer.
+bool AreTimesInStep(TreeComparison& comparison, Operation& operation) {
+  int& known = comparison.request.hourOffset;
+  for (const std::shared_ptr<SyncSide>& side : comparison.sides) {
+    const std::optional<int> offset = side->HourOffset(operation);
+    if (!offset || *offset == known) continue;
+    known = *offset;
+    Warn(operation.host, FormatText(text::kOtherTimeZone, known));
+    return false;
   }
-  for (const Direction step : steps) {
-    const std::vector<int> taken = step == Direction::DeleteRight ? doomed : RowsWith(comparison, rows, step);
-    if (taken.empty()) continue;
-    const Side from = step == Direction::ToRight ? kLeft : kRight;
-    const bool done = step == Direction::DeleteRight ? removeFromRight(taken)
-                                                     : Copy(comparison, taken, from, *targets[from], run);
-    if (!done || !run.operation.progress->GoOn()) return false;
-  }
-  if (choices.deletesEmptyFolders && comparison.sides[kRight]->IsFolder())
-    DeleteEmptyDirs(comparison, *run.operation.progress);
-  return run.operation.progress->GoOn();
+  return operation.progress->GoOn();
 }
 
 }  // namespace
@@ -224,8 +208,9 @@ bool DeleteSideFiles(const TreeComparison& comparison, std::span<const int> rows
 
 bool Synchronize(TreeComparison& comparison, std::span<const int> rows, const SyncChoices& choices,
                  Operation& operation) {
+  if (!comparison.request.rules.ignoreDates && !AreTimesInStep(comparison, operation)) return false;
   // Both targets are checked before anything changes.
-  Targets targets;
+  std::array<std::shared_ptr<SyncSide>, 2> targets;
   for (const Side from : kSides)
     if (choices.copyFrom[from] && !RowsWith(comparison, rows, AwayFrom(from)).empty())
       if (!(targets[from] = TargetOf(comparison, Other(from), choices.targets[Other(from)], operation.host)))
@@ -241,9 +226,30 @@ bool Synchronize(TreeComparison& comparison, std::span<const int> rows, const Sy
               .keepsDatesInStep = !comparison.request.rules.ignoreDates,
               .recycle = UsesTrash(choices.invertsTrash),
               .hourOffset = comparison.request.hourOffset};
-  const bool done = CarryOut(comparison, rows, choices, targets, run);
-  comparison.request.hourOffset = run.trueOffset.value_or(run.hourOffset);
-  return done;
+  const auto removeFromRight = [&](std::span<const int> doomed) {
+    return DeleteRows(comparison, doomed, kRight, run);
+  };
+  const std::vector<Direction> steps = StepsOfRun(choices, comparison.sides[kRight]->base.Kind());
+  std::vector<int> doomed =
+      choices.deletes ? RowsWith(comparison, rows, Direction::DeleteRight) : std::vector<int>();
+  if (!SpareDoubtful(comparison, doomed, run)) return false;
+  if (steps.size() > 1 && steps.front() == Direction::ToRight && steps.back() == Direction::DeleteRight) {
+    const std::vector<int> first =
+        InTheWay(comparison, doomed, RowsWith(comparison, rows, Direction::ToRight));
+    if (!removeFromRight(first)) return false;
+    std::erase_if(doomed, [&](int row) { return std::ranges::binary_search(first, row); });
+  }
+  for (const Direction step : steps) {
+    const std::vector<int> taken = step == Direction::DeleteRight ? doomed : RowsWith(comparison, rows, step);
+    if (taken.empty()) continue;
+    const Side from = step == Direction::ToRight ? kLeft : kRight;
+    const bool done = step == Direction::DeleteRight ? removeFromRight(taken)
+                                                     : Copy(comparison, taken, from, *targets[from], run);
+    if (!done || !operation.progress->GoOn()) return false;
+  }
+  if (choices.deletesEmptyFolders && comparison.sides[kRight]->IsFolder())
+    DeleteEmptyDirs(comparison, *operation.progress);
+  return operation.progress->GoOn();
 }
 
 }  // namespace tools

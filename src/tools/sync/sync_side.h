@@ -66,13 +66,12 @@ struct Transfer {
 struct SyncRun {
   Operation& operation;
   char transferMode = 'I';
-  bool lowerCase = false;              // names that are new on a server are sent in lower case
-  bool keepsDatesInStep = true;        // after an upload the local file gets the date that the server lists
-  bool recycle = false;                // deleted files go to the trash
-  int hourOffset = 0;                  // of a server, as its files were listed
-  std::optional<int> trueOffset = {};  // where a transfer has shown that it is another one
-  std::uint32_t unforeseenFlags = 0;   // in place of the operation's
-  std::string unmadeFolder = {};       // could not be made, and the user has agreed to leave it out
+  bool lowerCase = false;        // names that are new on a server are sent in lower case
+  bool keepsDatesInStep = true;  // after an upload the local file gets the date that the server lists
+  bool recycle = false;          // deleted files go to the trash
+  int hourOffset = 0;
+  std::uint32_t unforeseenFlags = 0;  // in place of the operation's
+  std::string unmadeFolder = {};      // could not be made, and the user has agreed to leave it out
   std::map<std::string, std::set<std::string>> sent =
       {};                         // names of files and folders, by their remote folder
   std::string sparedFolder = {};  // nothing is deleted in or below it; see SpareFolder
@@ -98,6 +97,8 @@ class SyncSide {
                                       const std::vector<std::string>& /*lacking*/, SyncRun&) {
     return "";
   }
+  // The hours between the times that it lists and those of this computer. Nothing: that cannot be told.
+  virtual std::optional<int> HourOffset(Operation&) { return std::nullopt; }
   virtual bool ComparesContents() const { return false; }
   // After List, if it compares contents. Any number of threads may call.
   virtual bool Read(const SyncFile& /*file*/, archives::Sink& /*sink*/) { return false; }

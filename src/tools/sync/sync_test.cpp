@@ -555,27 +555,31 @@ TEST_F(Synchronizing, AnArchiveThatBrokeOffMarksNothingForDeletion) {
   }
 }
 
-// It lists UTC, which is hours ahead here, and takes no dates.
+// It lists UTC.
 TEST_F(Synchronizing, AServerOfAnotherTimeZoneBringsNoOldVersionBack) {
-  const TimeZone america("EST5");
   remote::FtpStore store;
   store.MakeFolder("/pub");
   const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
   ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
   Between(At("l"), std::to_string(connection->slot) + ":/pub");
   request.rules.asymmetric = false;
-  for (const bool fetched : {false, true}) {
+  const std::pair<const char*, int> zones[] = {{"EST5", -5}, {"CET-1", 1}, {"IST-5:30", 5}, {"NST3:30", -4}};
+  for (const auto& [name, hours] : zones) {
+    const TimeZone zone(name);
+    const std::time_t now = std::time(nullptr);
     request.hourOffset = 0;
-    fetched ? store.Write("/pub/b", "first") : void(Make("l\\a", "first"));
+    store.Write("/pub/f", "edited there, an hour ago", now - 3600);
+    ASSERT_EQ(SetTime(Make("l\\f", "edited here, half an hour ago"), (now - 1800) * 1'000'000'000), 0);
     Compare();
+    host.Answer(kOk);
+    EXPECT_FALSE(Run());
+    EXPECT_EQ(comparison.request.hourOffset, hours) << name;
+    request.hourOffset = hours;
+    EXPECT_EQ(Compare(), "f>") << name;
     ASSERT_TRUE(Run());
-    EXPECT_EQ(comparison.request.hourOffset, -5);
-    request.hourOffset = comparison.request.hourOffset;
-    const std::string name = fetched ? "b" : "a";
-    ASSERT_EQ(SetTime(Make("l\\" + name, "two hours of work"), FileTimeNow() + 120'000'000'000), 0);
-    EXPECT_NE(Compare().find(name + ">"), std::string::npos);
-    ASSERT_TRUE(Run());
+    EXPECT_EQ(store.Contents("/pub/f"), Contents("l\\f"));
   }
+  EXPECT_EQ(store.Names("/pub"), std::vector<std::string>{"f"});
   remote::FreeSlot(*connection);
 }
 
