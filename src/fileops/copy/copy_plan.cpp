@@ -58,8 +58,11 @@ bool IsTheEntryItself(std::string_view path, const PanelEntries& taken) {
   return taken.entries.size() == 1 && SameEntry(path, taken.PathOf(0));
 }
 
-CopyDestination Refused(int text, std::string_view path = {}) {
-  return {.folder = {}, .mask = {}, .refusal = FormatText(text, ShortPath(path))};
+CopyDestination Refused(int text, const std::string& path) {
+  std::string refusal = FormatText(text, ShortPath(path));
+  if (!PathExists(path))
+    refusal += "\r\r" + FormatText(text::kMakeFolderFirst, ShortName(NameOf(DelBackslash(path))));
+  return {.folder = {}, .mask = {}, .refusal = refusal};
 }
 
 bool SameVolume(std::string_view a, std::string_view b) {
@@ -106,7 +109,7 @@ CopyDestination FindDestination(std::string_view typed, const PanelEntries& take
     const std::string full = FullPath(path);
     const bool isNewName = taken.entries.size() == 1 && !NamesFolder(full, taken.entries[0].LastPart());
     if (IsDirectory(full) && !isNewName && !IsTheEntryItself(full, taken)) return {.folder = full};
-    if (taken.entries.size() > 1) return Refused(text::kSeveralToOneFile);
+    if (taken.entries.size() > 1) return Refused(text::kSeveralToOneFile, full);
   }
   std::string folder = FullPath(FolderOf(path));
   if (!IsDirectory(folder)) return Refused(text::kInvalidTargetPath, folder);
