@@ -69,6 +69,12 @@ ColumnStops StopsForWidth(ColumnStops stops, int charWidth, int width, int names
   return stops;
 }
 
+ColumnStops StopsForNames(ColumnStops stops, int charWidth, int namesEnd, int extAndSize) {
+  const int spare = stops.sizeEnd - stops.ext - std::max(extAndSize, kLeastExtAndSize * charWidth);
+  if (stops.ext >= 0) stops.ext += std::clamp(namesEnd - stops.ext, 0, std::max(spare, 0));
+  return stops;
+}
+
 std::vector<int> HeaderWidths(const ColumnStops& stops, bool comments, int charWidth, int width) {
   const ColumnStops shown = comments ? CommentStops(stops) : stops;
   const int size = comments ? shown.commentStart - kGap : shown.sizeEnd - kSizeChars * charWidth;

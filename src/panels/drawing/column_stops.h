@@ -25,6 +25,8 @@ ColumnStops CommentStops(ColumnStops stops);
 // then what the widest name, which ends at `namesEnd`, does not need. Then the time of day goes, and only for
 // the date itself are names cut.
 ColumnStops StopsForWidth(ColumnStops stops, int charWidth, int width, int namesEnd);
+// Gives names that would be cut the room that this list's extensions and sizes leave.
+ColumnStops StopsForNames(ColumnStops stops, int charWidth, int namesEnd, int extAndSize);
 
 // The widths of the header's sections: name, extension, size, date, attributes; with `comments` the third one
 // is the comments'. StopsFromHeader gives the stops after the user has dragged a border.

@@ -144,6 +144,15 @@ TEST(ColumnStops, ANarrowListKeepsItsDatesWhole) {
   EXPECT_EQ(StopsForWidth(stops, 8, 100, 500).ext, 11 * 8);
 }
 
+TEST(ColumnStops, NamesGetWhatExtensionsAndSizesLeave) {
+  const ColumnStops stops = DefaultStops(8, 180, 120);
+  const int gap = stops.sizeEnd - stops.ext;
+  EXPECT_EQ(StopsForNames(stops, 8, stops.ext - 1, 0), stops);
+  EXPECT_EQ(StopsForNames(stops, 8, stops.ext + 20, 0).ext, stops.ext + 20);
+  EXPECT_EQ(StopsForNames(stops, 8, 1000, 150).ext, stops.sizeEnd - 150);
+  EXPECT_EQ(StopsForNames(stops, 8, 1000, gap + 9), stops);
+}
+
 TEST(ColumnStops, ANarrowWindowKeepsTheNames) {
   const ColumnStops stops = AdjustStops(DefaultStops(8, 130, 120), 8, 600);
   for (const bool comments : {false, true})

@@ -167,7 +167,7 @@ void PanelWidget::SetActive(bool active) {
 
 void PanelWidget::SetListFont(const QFont& font, int iconSize) {
   iconSize_ = iconSize;
-  widestName_.reset();
+  widest_.reset();
   for (QWidget* part : std::initializer_list<QWidget*>{Header, List, Size}) part->setFont(font);
   panel_.rows.SetRowHeight(std::max(List->fontMetrics().height(), iconSize) + 4);
   LayOut();
@@ -191,8 +191,13 @@ ColumnStops PanelWidget::FittingStops() const {
       CharWidth(), TextWidthOf("webm" + FormatFileSize(kBigFile, CurrentSettings()->sizeStyle)), DateWidth());
 }
 
+// Stops that the user has set give way only in a narrow list.
 ColumnStops PanelWidget::ShownStops() const {
-  return StopsForWidth(stops_, CharWidth(), panel_.rows.Width(), namesEnd_);
+  if (!widest_) return stops_;
+  const ColumnStops stops = StopsForWidth(stops_, CharWidth(), panel_.rows.Width(), widest_->name);
+  return usualStops_ && !panel_.commentsView
+             ? StopsForNames(stops, CharWidth(), widest_->name, widest_->extAndSize)
+             : stops;
 }
 
 void PanelWidget::SetStops(const ColumnStops& stops) {
@@ -206,7 +211,7 @@ void PanelWidget::SettingsChanged() {
   List->setPalette(colors);
   Drives->view()->setPalette(colors);  // the box itself has the background of a button, which stays
   ForgetColors(panel_);
-  widestName_.reset();
+  widest_.reset();
   PanelIcons::Instance().Forget();
   PlaceChanged();
 }
@@ -242,16 +247,23 @@ void PanelWidget::ShowDrive() {
   if (!folder_.empty()) Drives->SetLetter(folder_[0]);
 }
 
-int PanelWidget::WidestName() {
+const PanelWidget::Widest& PanelWidget::MeasureList() {
+  if (widest_) return *widest_;
   const TextWidth width = [this](std::string_view text) { return TextWidthOf(text); };
-  if (!widestName_) widestName_ = BriefColumnWidth(panel_, Style(0), width);
-  return *widestName_;
+  std::string_view ext;
+  std::int64_t size = 0;
+  for (const FileItemPtr& item : panel_.List()) {
+    if (item->GetExt().size() > ext.size()) ext = item->GetExt();
+    size = std::max(size, item->Size);
+  }
+  const std::string both = std::string(ext) + "  " + FormatFileSize(size, CurrentSettings()->sizeStyle);
+  return widest_.emplace(Widest{BriefColumnWidth(panel_, Style(0), width), TextWidthOf(both)});
 }
 
 // As wide as the widest name needs, as far as the list allows, and so that whole columns fill it.
 int PanelWidget::BriefColumn() {
   const int least = TextWidthOf("wwwwwwww.www") + iconSize_;
-  const int needed = std::max(WidestName(), least);
+  const int needed = std::max(MeasureList().name, least);
   const int room = List->width();  // several columns need no vertical bar
   return std::max(room / std::max(room / needed, 1), least);
 }
@@ -260,7 +272,8 @@ int PanelWidget::BriefColumn() {
 void PanelWidget::LayOut() {
   const bool brief = panel_.view == PanelView::Brief;
   panel_.rows.SetColumnWidth(brief ? BriefColumn() : 0);
-  if (!brief && panel_.rows.Width() < stops_.attrStart) namesEnd_ = WidestName();
+  MeasureList();
+  usualStops_ = stops_ == AdjustStops(FittingStops(), CharWidth(), stops_.window);
   Header->SetResizable(!brief);
   const int quarter = Header->width() / 4;
   Header->SetWidths(brief ? std::vector<int>{quarter, quarter, quarter, Header->width() - 3 * quarter, 0}
@@ -286,7 +299,7 @@ void PanelWidget::ListChanged() {
   if (shownList_ != panel_.listNumber || shownCount_ != panel_.List().Count()) {
     shownList_ = panel_.listNumber;
     shownCount_ = panel_.List().Count();
-    widestName_.reset();
+    widest_.reset();
     LayOut();
   }
   PanelIconQueue().ShowRows(side_, panel_.listNumber, panel_.rows.Top(), panel_.rows.LastVisible());

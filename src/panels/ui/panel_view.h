@@ -96,7 +96,11 @@ class PanelWidget : public QWidget {
   void TakeVolume();
   ColumnStops ShownStops() const;
   RowStyle Style(int width) const;
-  int WidestName();
+  struct Widest {
+    int name;        // where it ends, with some room behind it
+    int extAndSize;  // the longest extension and the biggest size
+  };
+  const Widest& MeasureList();
   int BriefColumn();
   int DateWidth() const;
   RowLayout LayoutOf(int row) const;
@@ -114,8 +118,8 @@ class PanelWidget : public QWidget {
   bool active_ = false, made_ = false;
   std::uint32_t shownList_ = 0;
   int shownCount_ = -1;
-  std::optional<int> widestName_;  // where it ends, with some room behind it; measured once for a list
-  int namesEnd_ = 0;               // the same, for the full view of a narrow list
+  std::optional<Widest> widest_;  // measured once for a list
+  bool usualStops_ = false;       // the user has set none
   std::string folder_;
   IconPlace iconPlace_;
   std::shared_ptr<VolumeWorker> volume_;
