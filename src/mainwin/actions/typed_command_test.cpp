@@ -240,8 +240,8 @@ TEST_F(CommandLine, WorksOnFilesWhateverTheirNames) {
   host->Answer(kOk).Answer(kOk);
   EXPECT_FALSE(Run("del missing"));
   EXPECT_EQ(host->Questions().back().text, "Not found:\r" + At("f\\missing"));
-  EXPECT_TRUE(Run("ls missing; echo 'first' && echo last >&2; exit 3"));
-  EXPECT_EQ(host->Questions().back().text, "last");
+  EXPECT_TRUE(Run("printf '10%%\\r\\ta  b\\n\\n' && echo last >&2; exit 3"));
+  EXPECT_EQ(host->Questions().back().text, " a  b\nlast");
 }
 
 TEST_F(CommandLine, MasksMakeNewNamesAndNothingIsLostWithoutAQuestion) {
