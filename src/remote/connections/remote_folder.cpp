@@ -588,7 +588,8 @@ CopyResult RemoteFolder::ChangeMode(const FileData& entry, int mode, int keep) {
   constexpr int kNineBits = 0777;
   if (!Enter()) return kStopped;
   const bool known = (entry.Flags & flag::kModeValid) && !(entry.Flags & flag::kLink);
-  const int bits = ((entry.UnixMode & keep) | (mode & ~keep)) & kNineBits;
+  const int special = entry.UnixMode & ~kNineBits;  // set-group and the like, of which no box tells
+  const int bits = (((entry.UnixMode & keep) | (mode & ~keep)) & kNineBits) | special;
   const bool hasBlank = entry.Name.find(' ') != entry.Name.npos;  // some servers want quotes then
   const bool done =
       (known || keep == 0) &&

@@ -186,15 +186,16 @@ int MonthWordAt(std::string_view upper, std::size_t at) {
 
 std::optional<std::uint16_t> ParseModeBits(std::string_view nine) {
   if (nine.size() < 9) return std::nullopt;
-  std::uint16_t mode = 0;
+  std::uint16_t mode = 0, specialBits = 0;
   for (int i = 0; i < 9; ++i) {
     const char c = nine[i], wanted = "rwx"[i % 3];
     const bool set = LowerAscii(c) == wanted || (wanted == 'x' && IsOneOf(c, "st"));
     const bool special = IsOneOf(LowerAscii(c), "lst");
     if (!set && c != '-' && special != (wanted == 'x')) return std::nullopt;
     mode = mode << 1 | set;
+    if (wanted == 'x') specialBits = specialBits << 1 | IsOneOf(LowerAscii(c), "st");
   }
-  return mode;
+  return specialBits << 9 | mode;
 }
 
 bool IsBracketRights(std::string_view text) {

@@ -33,7 +33,7 @@ TEST(FtpListing, ReadsTheLinesOfEverySystem) {
   } cases[] = {
       {Unix, "total 24", ""},
       {Unix, "drwxr-xr-x   2 user  group  4096 Dec 13 12:34 docs", "docs|0|20261213123400|d755"},
-      {Unix, "-rwSr--r-- 1 u g 5000000000 Dec 23 12:34  a  b ", " a  b |5000000000|20251223123400|644"},
+      {Unix, "-rwSr--r-- 1 u g 5000000000 Dec 23 12:34  a  b ", " a  b |5000000000|20251223123400|4644"},
       {Unix, "-rw-r--r-- 1 u g 1234 Dec 13  1979 2001 Dec 1 x", "2001 Dec 1 x|1234|19800101|644"},
       {Unix, "lrwxrwxrwx 1 u g 7 Dec 13 12:34 bin -> ../usr/bin", "bin|0|20261213123400|dl777"},
       {Unix, "lrwxrwxrwx 1 u g 9 Dec 13 12:34 x -> libx.so.1", "x|0|20261213123400|l777"},
