@@ -79,6 +79,11 @@ bool MayBeItself(TProtoFtp& transport, const Entry& local, std::string_view name
   if (names.Find(name) == NameList::Match::None) return false;
   const ListedFile there = names.FileOf(name);
   if (!there.link && there.size != kUnknownSize && there.size != local.size) return false;
+  if (there.link) {  // its listed size is that of its text
+    const std::string version = transport.VersionOf(name).value_or("");  // "213 20261231235958 1234"
+    if (std::ranges::count(version, ' ') == 2 && !version.ends_with(" " + std::to_string(local.size)))
+      return false;
+  }
   constexpr FileTime kZones = 900 * kSecond;  // some servers tell the time of their own time zone
   const auto written = WrittenAt(transport, name);
   return !written || ((local.modified - *written) % kZones + kZones) % kZones < kSecond;

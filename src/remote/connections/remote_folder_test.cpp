@@ -335,14 +335,19 @@ TEST_F(OnServer, AnEditedCopyReplacesWhatOthersHaveChangedOnlyAfterAWarning) {
 }
 
 TEST_F(OnStore, AnEditedCopyIsSentAgainWhenItBreaksOff) {
-  store.Write("/pub/a", std::string(90'000, 'a'));
-  Make("copy", std::string(80'000, 'b'));
+  store.Link("/pub/link", "/pub/a");
   TProtoFtp& ftp = Connect();
-  TakenFile taken = RemoteFolder(ftp, "/pub").Stamped(RemoteFolder(ftp, "/pub").List()->entries.at(0));
-  store.manners.hangsUpAfter = 5000;
-  EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(At("copy"), taken), kDone);
-  EXPECT_EQ(store.Contents("/pub/a"), Contents("copy"));
-  EXPECT_FALSE(taken.isPart);
+  TakenFile taken;
+  for (const bool link : {true, false})
+    for (const std::size_t size : {10'000, 80'000}) {
+      store.Write("/pub/a", std::string(size + 1000, 'a'), std::time(nullptr) - 60);
+      Make("copy", std::string(size, 'b'));
+      taken = RemoteFolder(ftp, "/pub").Stamped(RemoteFolder(ftp, "/pub").ListWhole()->entries.at(link));
+      store.manners.hangsUpAfter = 5000;
+      EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(At("copy"), taken), kDone);
+      EXPECT_TRUE(store.Contents("/pub/a") == Contents("copy")) << link << size;
+      EXPECT_FALSE(taken.isPart);
+    }
 
   bool isUp = true;
   store.before = [&](ScriptedFtp::Turn& turn) {

@@ -315,7 +315,7 @@ TEST_F(Ftp, WhereNobodyWatchesALongSilenceIsACut) {
 
 TEST_F(Ftp, ActiveModeGivesWayWhereNoCallComesThrough) {
   FastClock clock;
-  for (const std::string fault : {"500 no", "425 cannot call", "150 go\r\n425 cannot call", ""}) {
+  for (const std::string fault : {"500 no", "425 Unable to call", "150 go\r\n425 Failed to call", ""}) {
     std::atomic<bool> passive = false;
     ScriptedFtp server([&](Turn& turn) {
       if (turn.Is("PORT")) return passive = false, fault.starts_with("500") && Say(turn, fault);
@@ -327,7 +327,9 @@ TEST_F(Ftp, ActiveModeGivesWayWhereNoCallComesThrough) {
     ConnectionSettings settings = server.Settings();
     settings.passive = false;
     Client client(settings);
-    EXPECT_EQ(client.ftp.CachedListing().entries.size(), 1u) << fault << client.events.log;
+    const Listing listing = client.ftp.CachedListing();
+    EXPECT_EQ(listing.entries.size(), 1u) << fault << client.events.log;
+    EXPECT_TRUE(listing.IsWhole()) << fault;
     EXPECT_TRUE(client.ftp.Settings().passive);
   }
 }

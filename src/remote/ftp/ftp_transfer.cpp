@@ -332,10 +332,13 @@ bool TBrennFtp::SetTransferType(TransferMode mode) {
 IoError TBrennFtp::List(std::string_view command, const std::function<bool(std::string_view bytes)>& take) {
   FtpTransfer transfer(*this, TransferMode::Text, FtpTransfer::Content::Listing);
   if (!transfer.Open()) return kListingBrokenOff;
-  // Only from here on: the refusal of a PORT tells nothing of the listing.
+  // Only from here on: the refusal of a PORT tells nothing of the listing. Nor does a call that has failed
+  // (425), behind which the command is given once more.
   struct Watch {
     explicit Watch(FtpControl& control) : control(control) {
-      control.onLine = [this](std::string_view line) { lacksEntries |= TellsOfMissingEntries(line); };
+      control.onLine = [this](std::string_view line) {
+        lacksEntries |= !line.starts_with("425") && TellsOfMissingEntries(line);
+      };
     }
     ~Watch() { control.onLine = {}; }
     FtpControl& control;
