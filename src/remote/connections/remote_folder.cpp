@@ -461,7 +461,7 @@ CopyResult RemoteFolder::UploadBack(const std::string& local, TakenFile& taken) 
     const bool cut = !transport_.Connected(), sent = end == kDone || end == kFailed;  // perhaps only a part
     const std::optional<TakenFile> now = sent && Reconnect() ? ListAnew(taken.listed.Name) : std::nullopt;
     if (!now) {
-      taken.isPart = cut;
+      taken.isPart = cut || transport_.Cancelled();
       return end;
     }
     const bool refused =

@@ -17,6 +17,7 @@
 #include "foundation/work/thread_pool.h"
 #include "foundation/work/warn.h"
 #include "panels/tree/tree_cache.h"
+#include "platform/desktop/trash.h"
 #include "platform/files/changing.h"
 #include "platform/files/links.h"
 #include "tools/sync/sides.h"
@@ -156,6 +157,8 @@ class FolderSide : public SyncSide {
     while (const TreeStep* step = walk.Next()) {
       const Entry& entry = step->entry;
       const bool isOther = otherIsLocal && entry.volume == otherSide.volume && entry.inode == otherSide.inode;
+      // What this very tool has deleted there is no part of a backup.
+      const bool isTrash = entry.IsFolder() && entry.name.starts_with(".Trash") && TouchesTrash(step->path);
       if (step->depth == 0 && (step->kind == TreeStep::Failed || step->kind == TreeStep::File))
         return std::nullopt;
       if (step->kind == TreeStep::File) {
@@ -168,8 +171,8 @@ class FolderSide : public SyncSide {
         if (open.back() && !step->complete && !hadSubfolder) open.back()->complete = false;
         open.pop_back();
         hadSubfolder = true;
-      } else if (step->depth > 0 && (isOther || !scan.Enters(entry.name, step->depth - 1))) {
-        if (isOther) open.back()->unlisted.push_back(entry.name);
+      } else if (step->depth > 0 && (isOther || isTrash || !scan.Enters(entry.name, step->depth - 1))) {
+        if (isOther || isTrash) open.back()->unlisted.push_back(entry.name);
         open.push_back(nullptr);
         walk.SkipFolder();
       } else {
