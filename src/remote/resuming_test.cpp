@@ -141,7 +141,7 @@ TEST_F(Resuming, ABinaryFileThatWouldGoAsTextIsAskedAboutFirst) {
   RemoteFolder folder(Connect(), "/", {.options = {.mode = TransferMode::Text}});
   std::string name = "f";
   host.Answer(kOverwrite).Answer(kYes).Answer(kOk);  // abort, and told so
-  EXPECT_EQ(folder.Upload(Make("f", std::string(100, '\0')), name), kStopped);
+  EXPECT_EQ(folder.Upload(Make("f", std::string(1'000'000, 'a') + std::string(1'000, '\0')), name), kStopped);
   EXPECT_EQ(store.Contents("/f"), "old");
 }
 

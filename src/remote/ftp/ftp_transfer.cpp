@@ -118,9 +118,10 @@ class FtpTransfer {
   std::uint64_t LeastStored() const { return moved_ - lineEnds_.KeptCrs(); }
   // A binary file that would go as text may be a mistake. To be asked before its target is emptied.
   bool MaySend(File& file) {
-    std::size_t count = 0;
-    return !converts_ || (file.Read(block_.get(), TransferMeter::kLargestBlock, count) == 0 &&
-                          CheckText({block_.get(), count}));
+    for (std::size_t count = 1; converts_ && !warned_ && count > 0 && !ftp_.Cancelled();)
+      if (file.Read(block_.get(), TransferMeter::kLargestBlock, count) || !CheckText({block_.get(), count}))
+        return false;
+    return !ftp_.Cancelled();
   }
   const Reply& FinalReply() const { return final_; }
 
