@@ -28,11 +28,15 @@ using namespace remote;
 
 constexpr int kDeepest = 64;  // some servers show a link to a parent as a folder
 
-DosTime LocalTimeOf(const FileData& entry, int hourOffset) {
-  return entry.Flags & flag::kDateOnly ? entry.DateTime : AddHoursToDosTime(entry.DateTime, hourOffset);
+DosTime AddHours(DosTime time, double hours) {
+  return AddMinutesToDosTime(time, std::lround(hours * 60));
 }
 
-SyncFile FileOf(const FileData& entry, int hourOffset) {
+DosTime LocalTimeOf(const FileData& entry, double hourOffset) {
+  return entry.Flags & flag::kDateOnly ? entry.DateTime : AddHours(entry.DateTime, hourOffset);
+}
+
+SyncFile FileOf(const FileData& entry, double hourOffset) {
   return {.name = entry.Name,
           .size = entry.Size,
           .time = LocalTimeOf(entry, hourOffset),
@@ -222,7 +226,7 @@ class ServerWork {
   void SendDate(const std::string& name, DosTime time) {
     const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
     if (!server || !triesMdtm_ || !HasDate(time)) return;
-    const std::string digits = DosTimeToDigits(AddHoursToDosTime(time, -run_.hourOffset));
+    const std::string digits = DosTimeToDigits(AddHours(time, -run_.hourOffset));
     triesMdtm_ = ftp_.SendCommand("MDTM " + digits + " " + PathToServer(name)) || server->CanUseMdtm();
   }
 
@@ -250,7 +254,7 @@ class ServerSide : public SyncSide {
 
   // By the time of a folder that is made there for a moment. "MDTM" would not do: by the same setting some
   // servers tell it in UTC or in their own zone.
-  std::optional<int> HourOffset(Operation& operation) override {
+  std::optional<double> HourOffset(Operation& operation) override {
     const ConnectionUse ftp(ConnectionOf(base), *operation.progress, operation.host);
     const std::string folder = FolderOnServer(base), name = UnusedName();
     if (!ftp || !ftp->StayConnected() || !ftp->BeInDirectory(folder) || !ftp->MakeDirectory(name))
@@ -261,10 +265,7 @@ class ServerSide : public SyncSide {
     if (ftp->Connected()) ftp->RemoveDirectory(AddSlash(folder) + name);
     if (!HasDate(listed.DateTime) || (listed.Flags & flag::kDateOnly)) return std::nullopt;
     constexpr double kQuarter = 900e9;
-    const auto ahead = std::lround(static_cast<double>(PackedToFileTime(listed.DateTime) - made) / kQuarter);
-    // Rather half an hour too old than too new: what is edited here next must be newer than what came from
-    // there.
-    return -static_cast<int>(ahead + (ahead > 0 ? 3 : 0)) / 4;
+    return -std::round(static_cast<double>(PackedToFileTime(listed.DateTime) - made) / kQuarter) / 4;
   }
 
   std::string ListedOtherwise(const std::string& folder, const std::vector<std::string>& lacking,

@@ -1,6 +1,7 @@
 #include "tools/sync/sync_compare.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstring>
 
 #include "archives/pack/listed_deletion.h"
@@ -118,6 +119,11 @@ std::string ComparisonText(std::size_t pairs, std::size_t allPairs, std::int64_t
 }
 
 }  // namespace
+
+std::string HoursText(double hours) {
+  char text[32];
+  return {text, std::to_chars(text, std::end(text), hours).ptr};
+}
 
 void TellUnsupportedPair(OperationHost& host) {
   Warn(host, text::kSyncCombinations);

@@ -19,7 +19,7 @@ struct SyncRequest {
   std::string masks = {};
   bool subfolders = false;
   PairingRules rules = {};
-  int hourOffset = 0;
+  double hourOffset = 0;
 };
 
 // The request is kept: the run goes by it, whatever the window's fields say by then.
@@ -31,6 +31,8 @@ struct TreeComparison {
 
   bool HasRemoteSide() const { return sides[kLeft]->IsRemote() || sides[kRight]->IsRemote(); }
 };
+
+std::string HoursText(double hours);  // "-3.5"
 
 // std::nullopt: the user has cancelled, or was told why these two cannot be compared.
 std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Progress& progress,

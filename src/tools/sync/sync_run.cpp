@@ -173,12 +173,12 @@ void DeleteEmptyDirs(const TreeComparison& comparison, Progress& progress) {
 
 // What looks newer only because a server lists the times of another zone must not go over what is newer.
 bool AreTimesInStep(TreeComparison& comparison, Operation& operation) {
-  int& known = comparison.request.hourOffset;
+  double& known = comparison.request.hourOffset;
   for (const std::shared_ptr<SyncSide>& side : comparison.sides) {
-    const std::optional<int> offset = side->HourOffset(operation);
+    const std::optional<double> offset = side->HourOffset(operation);
     if (!offset || *offset == known) continue;
     known = *offset;
-    Warn(operation.host, FormatText(text::kOtherTimeZone, known));
+    Warn(operation.host, FormatText(text::kOtherTimeZone, HoursText(known)));
     return false;
   }
   return operation.progress->GoOn();

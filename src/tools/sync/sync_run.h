@@ -28,7 +28,7 @@ struct SyncChoices {
 std::vector<Direction> StepsOfRun(const SyncChoices& choices, PlaceKind right);
 
 // Only the rows with these indexes take part. False: it has ended early.
-// Where the hour offset of a server was wrong, it is put right in the request, and nothing is done.
+// Where the time zone of a server was wrong, it is put right in the request, and nothing is done.
 bool Synchronize(TreeComparison& comparison, std::span<const int> rows, const SyncChoices& choices,
                  Operation& operation);
 // Deletes the files that those rows have on that side, after a question. False: the user has stopped it.

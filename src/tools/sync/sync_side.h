@@ -30,7 +30,7 @@ struct SyncScan {
   bool subfolders = false;
   std::unordered_set<std::string> selected = {};  // by FoldCase; none: all
   bool followsLinks = false;                      // the other side cannot hold a link
-  int hourOffset = 0;                             // of a server
+  double hourOffset = 0;                          // of a server
   mutable std::atomic<int> folders = 0;
 
   bool Takes(std::string_view file, int depth) const;  // depth 0: it lies in the base
@@ -69,7 +69,7 @@ struct SyncRun {
   bool lowerCase = false;        // names that are new on a server are sent in lower case
   bool keepsDatesInStep = true;  // after an upload the local file gets the date that the server lists
   bool recycle = false;          // deleted files go to the trash
-  int hourOffset = 0;
+  double hourOffset = 0;
   std::uint32_t unforeseenFlags = 0;  // in place of the operation's
   std::string unmadeFolder = {};      // could not be made, and the user has agreed to leave it out
   std::map<std::string, std::set<std::string>> sent =
@@ -98,7 +98,7 @@ class SyncSide {
     return "";
   }
   // The hours between the times that it lists and those of this computer. Nothing: that cannot be told.
-  virtual std::optional<int> HourOffset(Operation&) { return std::nullopt; }
+  virtual std::optional<double> HourOffset(Operation&) { return std::nullopt; }
   virtual bool ComparesContents() const { return false; }
   // After List, if it compares contents. Any number of threads may call.
   virtual bool Read(const SyncFile& /*file*/, archives::Sink& /*sink*/) { return false; }

@@ -563,7 +563,8 @@ TEST_F(Synchronizing, AServerOfAnotherTimeZoneBringsNoOldVersionBack) {
   ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
   Between(At("l"), std::to_string(connection->slot) + ":/pub");
   request.rules.asymmetric = false;
-  const std::pair<const char*, int> zones[] = {{"EST5", -5}, {"CET-1", 1}, {"IST-5:30", 5}, {"NST3:30", -4}};
+  const std::pair<const char*, double> zones[] = {
+      {"EST5", -5}, {"CET-1", 1}, {"IST-5:30", 5.5}, {"NST3:30", -3.5}};
   for (const auto& [name, hours] : zones) {
     const TimeZone zone(name);
     const std::time_t now = std::time(nullptr);

@@ -140,7 +140,8 @@ QWidget* SyncFields::MakeShowGroup() {
 QWidget* SyncFields::MakeTimeGroup() {
   auto* group = MakeControl<QGroupBox>("TimezoneGrp", 23);
   hours_ = MakeControl<QLineEdit>("DeltaT");
-  hours_->setText(QString::number(server_.empty() ? 0 : FtpSettings().GetInt(kTimeZones, server_, 0)));
+  hours_->setText(
+      ToQt(HoursText(server_.empty() ? 0 : SafeStrToFloat(FtpSettings().Get(kTimeZones, server_)))));
   connect(hours_, &QLineEdit::textChanged, this, [this] { OnOption(); });
   hours_->setMaximumWidth(6 * fontMetrics().averageCharWidth());
   group->setToolTip(ToQt(LoadLangString(text::kTimeZoneDifference)));
@@ -163,7 +164,7 @@ SyncRequest SyncFields::TakeRequest() {
                       .rules = {.ignoreDates = options_[kIgnoreDates]->isChecked(),
                                 .asymmetric = options_[kAsymmetric]->isChecked(),
                                 .byContent = options_[kByContent]->isChecked()},
-                      .hourOffset = ParseInteger(FromQt(hours_->text())).value_or(0)};
+                      .hourOffset = SafeStrToFloat(FromQt(hours_->text()))};
   for (const Side side : kSides) {
     request.paths[side] = LineText(*paths_[side]);
     for (int row = 0; onlySelected_->isChecked() && row < Panel(side).List().Count(); ++row)
@@ -178,13 +179,13 @@ SyncRequest SyncFields::TakeRequest() {
   return request;
 }
 
-void SyncFields::TakeHourOffset(int hours) {
+void SyncFields::TakeHourOffset(double hours) {
   if (server_.empty()) return;
-  if (ParseInteger(FromQt(hours_->text())).value_or(0) != hours) {
+  if (SafeStrToFloat(FromQt(hours_->text())) != hours) {
     const QSignalBlocker isNoNewOption(hours_);
-    hours_->setText(QString::number(hours));
+    hours_->setText(ToQt(HoursText(hours)));
   }
-  (void)FtpSettings().Set(kTimeZones, server_, hours ? std::to_string(hours) : "");
+  (void)FtpSettings().Set(kTimeZones, server_, hours ? HoursText(hours) : "");
 }
 
 int SyncFields::Shown() const {

@@ -24,9 +24,9 @@ class SyncFields : public QWidget {
   std::function<void()> OnOption;  // what is compared has changed
   std::function<void()> OnShown;   // a "Show" button was pressed
 
-  void TakeHourOffset(int hours);  // which a run has found out
-  SyncRequest TakeRequest();  // also saves the masks and the hour offset, to propose them next time
-  int Shown() const;          // bits of ShownRows
+  void TakeHourOffset(double hours);  // which a run has found out
+  SyncRequest TakeRequest();          // also saves the masks and the hour offset, to propose them next time
+  int Shown() const;                  // bits of ShownRows
   void Save() const;
 
  private:
