@@ -84,9 +84,8 @@ bool MayBeItself(TProtoFtp& transport, const Entry& local, std::string_view name
     if (std::ranges::count(version, ' ') == 2 && !version.ends_with(" " + std::to_string(local.size)))
       return false;
   }
-  constexpr FileTime kZones = 900 * kSecond;  // some servers tell the time of their own time zone
   const auto written = WrittenAt(transport, name);
-  return !written || ((local.modified - *written) % kZones + kZones) % kZones < kSecond;
+  return !written || MayBeSameTime(local.modified / kSecond * kSecond, *written);
 }
 
 // Whether the source has already arrived: going on with a file of its size brings nothing but compares its
@@ -483,6 +482,10 @@ Choice AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, Trans
 
 std::optional<FileTime> WrittenAt(TProtoFtp& transport, std::string_view name) {
   return ParseServerTime(transport.LastWritten(name).value_or(""));
+}
+
+bool MayBeSameTime(FileTime a, FileTime b) {
+  return (a - b) % (900 * kSecond) == 0;
 }
 
 DosTime DateBehindLink(TProtoFtp& transport, std::string_view name, DosTime listed) {

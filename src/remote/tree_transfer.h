@@ -23,6 +23,8 @@ Choice AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, Trans
                       std::string& name);
 // To the second. Nothing: the server does not tell.
 std::optional<FileTime> WrittenAt(TProtoFtp& transport, std::string_view name);
+// To the second, or hours apart: some servers tell the time of their own time zone.
+bool MayBeSameTime(FileTime a, FileTime b);
 // Of the file behind a link, which is replaced while the link keeps its own. `listed`: where it is not told.
 DosTime DateBehindLink(TProtoFtp& transport, std::string_view name, DosTime listed);
 // Whether a file on the server was last written before or after a local one; neither where that is unsure.

@@ -105,8 +105,9 @@ class ServerCopy {
 
   // One inode has one size and one date, whatever names lead to it.
   bool MayBeOneFile(std::string_view sourceName, std::string_view targetName) {
-    const std::optional<std::string> written = source_->LastWritten(sourceName);
-    return written && written == target_->LastWritten(targetName) &&
+    const std::optional<FileTime> from = WrittenAt(*source_, sourceName),
+                                  to = WrittenAt(*target_, targetName);
+    return from && to && MayBeSameTime(*from, *to) &&
            source_->SizeOf(sourceName) == target_->SizeOf(targetName);
   }
 

@@ -172,11 +172,21 @@ void DeleteEmptyDirs(const TreeComparison& comparison, Progress& progress) {
 }
 
 // What looks newer only because a server lists the times of another zone must not go over what is newer.
-bool AreTimesInStep(TreeComparison& comparison, Operation& operation) {
+bool AreTimesInStep(TreeComparison& comparison, std::span<const int> rows, Operation& operation) {
   double& known = comparison.request.hourOffset;
   for (const std::shared_ptr<SyncSide>& side : comparison.sides) {
     const std::optional<double> offset = side->HourOffset(operation);
-    if (!offset || *offset == known) continue;
+    if (offset == known || !operation.progress->GoOn()) continue;
+    if (!offset) {
+      const auto replaces = [&](int row) {
+        return comparison.rows[row].IsPair() && comparison.rows[row].direction != Direction::None;
+      };
+      if (side->base.Kind() == PlaceKind::Connection && std::ranges::any_of(rows, replaces) &&
+          operation.host.Box({FormatText(text::kUnknownTimeZone, HoursText(known)), "Zarvane",
+                              BoxButtons::YesNo, BoxIcon::Question, 2}) != kYes)
+        return false;
+      continue;
+    }
     known = *offset;
     Warn(operation.host, FormatText(text::kOtherTimeZone, HoursText(known)));
     return false;
@@ -208,7 +218,7 @@ bool DeleteSideFiles(const TreeComparison& comparison, std::span<const int> rows
 
 bool Synchronize(TreeComparison& comparison, std::span<const int> rows, const SyncChoices& choices,
                  Operation& operation) {
-  if (!comparison.request.rules.ignoreDates && !AreTimesInStep(comparison, operation)) return false;
+  if (!comparison.request.rules.ignoreDates && !AreTimesInStep(comparison, rows, operation)) return false;
   // Both targets are checked before anything changes.
   std::array<std::shared_ptr<SyncSide>, 2> targets;
   for (const Side from : kSides)

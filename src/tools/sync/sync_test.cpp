@@ -581,6 +581,15 @@ TEST_F(Synchronizing, AServerOfAnotherTimeZoneBringsNoOldVersionBack) {
     EXPECT_EQ(store.Contents("/pub/f"), Contents("l\\f"));
   }
   EXPECT_EQ(store.Names("/pub"), std::vector<std::string>{"f"});
+
+  store.before = [](remote::ScriptedFtp::Turn& turn) {
+    return turn.Is("MKD") && (turn.control.Say("550 no"), true);
+  };
+  store.Write("/pub/f", "theirs");
+  Compare();
+  host.Answer(kNo);  // no other zone could be found out
+  EXPECT_FALSE(Run());
+  EXPECT_EQ(store.Contents("/pub/f"), "theirs");
   remote::FreeSlot(*connection);
 }
 
@@ -871,9 +880,9 @@ TEST_F(Synchronizing, ADownloadTakesItsNameOnlyWhenWholeAndNotFromAnEdit) {
   ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
   Between(std::to_string(connection->slot) + ":/", At("l"));
   EXPECT_EQ(Compare(), "a>");
-  host.Answer(kYes);  // go on after the failure
+  host.Answer(kYes).Answer(kYes);  // its time zone is right; go on after the failure
   EXPECT_TRUE(Run());
-  EXPECT_EQ(host.Questions().size(), 1u);
+  EXPECT_EQ(host.Questions().size(), 2u);
   EXPECT_EQ(Contents("l\\a"), "edited");
   EXPECT_TRUE(Shell("test ! -e l/a.part"));
   remote::FreeSlot(*connection);
