@@ -73,19 +73,27 @@ std::optional<std::pair<FileTime, FileTime>> WrittenBetween(TProtoFtp& transport
   return HasDate(entry.time) ? std::optional(std::pair(listed - kDay, listed + 2 * kDay)) : std::nullopt;
 }
 
-// The server's disk may be this one, and the file there the one that is to be sent, under this or another
-// name.
-bool MayBeItself(TProtoFtp& transport, const Entry& local, std::string_view name, const NameList& names) {
-  if (names.Find(name) == NameList::Match::None) return false;
+// Whether the server's file is the one that is to be sent, under this or another name, since its disk is this
+// one. Then its date follows that of the local file. Where it tells none, a folder that is made there shows
+// up here.
+bool IsItself(TProtoFtp& transport, const std::string& path, std::string_view name, const NameList& names) {
+  constexpr FileTime kMoved = 2 * kSecond;
+  Entry local, now;
+  if (names.Find(name) == NameList::Match::None || Stat(path, local) != 0) return false;
   const ListedFile there = names.FileOf(name);
   if (!there.link && there.size != kUnknownSize && there.size != local.size) return false;
-  if (there.link) {  // its listed size is that of its text
-    const std::string version = transport.VersionOf(name).value_or("");  // "213 20261231235958 1234"
-    if (std::ranges::count(version, ' ') == 2 && !version.ends_with(" " + std::to_string(local.size)))
-      return false;
-  }
   const auto written = WrittenAt(transport, name);
-  return !written || MayBeSameTime(local.modified / kSecond * kSecond, *written);
+  if (written && !MayBeSameTime(local.modified / kSecond * kSecond, *written)) return false;
+  if (written && SetTime(path, local.modified + kMoved) == 0) {
+    const auto then = WrittenAt(transport, name);
+    if (Stat(path, now) == 0 && now.modified == local.modified + kMoved) (void)SetTime(path, local.modified);
+    return then && *then == *written + kMoved;
+  }
+  const std::string probe = UnusedName();
+  const bool made = transport.MakeDirectory(probe),
+             seen = made && IsDirectory(std::string(FolderOf(path)) + probe);
+  if (made) transport.RemoveDirectory(probe);
+  return seen;
 }
 
 // Whether the source has already arrived: going on with a file of its size brings nothing but compares its
@@ -664,18 +672,9 @@ bool PutInPlace(TProtoFtp& transport, std::string_view newFile, std::string_view
 // An upload empties its target before anything is read.
 TransferResult SendFile(TProtoFtp& transport, const std::string& local, const std::string& name,
                         TransferMode mode, const NameList& names) {
-  Entry file;
   const bool isFree = IsOneName(name) && names.Find(name) == NameList::Match::None;
-  if (Stat(local, file) != 0 || !MayBeItself(transport, file, name, names))
-    return transport.PutFile(local, name, mode, false, isFree ? 0 : kUnknownSize);
-  const std::string beside = UnusedName();
-  const TransferResult result =
-      transport.PutFile(local, beside, transport.TransferTypeFor(mode, name), false, 0);
-  if (result == TransferResult::Done)
-    return PutInPlace(transport, beside, name) ? result : transport.Failure();
-  const AfterCancel cleaning(transport);
-  if (transport.Connected()) transport.DeleteFile(beside);
-  return result;
+  if (IsItself(transport, local, name, names)) return TransferResult::Done;
+  return transport.PutFile(local, name, mode, false, isFree ? 0 : kUnknownSize);
 }
 
 TransferResult DownloadTree(TProtoFtp& transport, std::string_view remoteDir, std::string_view localDir,

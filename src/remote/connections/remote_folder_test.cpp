@@ -110,27 +110,54 @@ TEST_F(OnServer, AFileThatIsSentToItselfKeepsItsBytes) {
   EXPECT_EQ(folder.ListWhole()->entries.size(), 2u);
 }
 
-// The server's disk is this one, so what empties a file there empties it here.
+// The server's disk is this one, so what happens to a file there happens to it here.
 TEST_F(OnStore, NorWhereTheServerTellsNoTimesOrThoseOfItsOwnZone) {
   const std::string text(100'000, 'x');
-  Entry file;
   for (const int hours : {0, 2, -2}) {
-    ASSERT_EQ(Stat(Make("f", text), file), 0);
-    store.Write("/f", text, file.modified / 1'000'000'000 + hours * 3600);
+    Make("f", text);
+    store.Write("/f", text);
     store.before = [this, hours](ScriptedFtp::Turn& turn) {
       if (turn.Is("STOR f")) Make("f");
-      return hours == 0 && turn.Is("MDTM") && (turn.control.Say("500 what?"), true);
+      if (turn.Is("MKD")) MakeFolder(turn.command.substr(4));
+      if (!turn.Is("MDTM")) return false;
+      Entry file;
+      EXPECT_EQ(Stat(At("f"), file), 0);
+      const std::time_t time = file.modified / 1'000'000'000 + hours * 3600;
+      char reply[32];
+      std::strftime(reply, sizeof reply, "213 %Y%m%d%H%M%S", std::gmtime(&time));
+      turn.control.Say(hours ? reply : "500 what?");
+      return true;
     };
     std::string name = "f";
     host.Answer(kOverwrite);
     EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("f"), name), kDone);
     EXPECT_TRUE(Contents("f") == text) << hours;
   }
+  EXPECT_EQ(store.Count("STOR"), 0);
+
   store.Write("/f", "another size");
   std::string name = "f";
   host.Answer(kOverwrite);
   EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("f"), name), kFailed) << "less came than the file had";
   store.before = {};
+}
+
+// A new file would not have the mode of the old one.
+TEST_F(OnStore, AFileOfTheSameSizeAndDateIsWrittenInPlace) {
+  Entry file;
+  ASSERT_EQ(Stat(Make("f", "new"), file), 0);
+  for (const bool tellsTimes : {true, false}) {
+    store.Write("/f", "old", file.modified / 1'000'000'000);
+    store.before = [tellsTimes](ScriptedFtp::Turn& turn) {
+      return !tellsTimes && turn.Is("MDTM") && (turn.control.Say("500 what?"), true);
+    };
+    std::string name = "f";
+    host.Answer(kOverwrite);
+    EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("f"), name), kDone);
+    EXPECT_EQ(store.Contents("/f"), "new");
+  }
+  EXPECT_EQ(store.Count("STOR f"), 2);
+  EXPECT_EQ(store.Names("/"), std::vector<std::string>{"f"});
 }
 
 TEST_F(OnServer, NorDoesOneThatIsFetchedFromItselfLoseThem) {
