@@ -1,7 +1,6 @@
 #include "remote/tree_transfer.h"
 
 #include <algorithm>
-#include <chrono>
 #include <functional>
 #include <random>
 
@@ -51,18 +50,9 @@ bool IsUnfinished(TProtoFtp& transport, const std::string& local, const Entry& e
 }
 
 // From "213 20261231235958.123", in UTC. Nothing: the reply gives no time.
-std::optional<FileTime> ParseServerTime(const std::string& reply) {
-  const std::string text = reply.substr(std::min<std::size_t>(4, reply.size()));
-  constexpr std::size_t kDigits = 14;
-  if (std::min(text.find_first_not_of("0123456789"), text.size()) != kDigits) return std::nullopt;
-  const auto number = [&](std::size_t at, std::size_t count) { return std::stoi(text.substr(at, count)); };
-  const std::chrono::year_month_day day(std::chrono::year(number(0, 4)),
-                                        std::chrono::month(static_cast<unsigned>(number(4, 2))),
-                                        std::chrono::day(static_cast<unsigned>(number(6, 2))));
-  if (!day.ok()) return std::nullopt;
-  const auto time = std::chrono::sys_days(day) + std::chrono::hours(number(8, 2)) +
-                    std::chrono::minutes(number(10, 2)) + std::chrono::seconds(number(12, 2));
-  return std::chrono::nanoseconds(time.time_since_epoch()).count();
+std::optional<FileTime> ParseServerTime(std::string_view reply) {
+  reply.remove_prefix(std::min<std::size_t>(4, reply.size()));
+  return FileTimeOfDigits(reply.substr(0, reply.find_first_not_of("0123456789")));
 }
 
 // When a file on the server was last written. A listing leaves open the time zone, and often the time.

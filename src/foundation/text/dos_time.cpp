@@ -185,6 +185,19 @@ DosTime AddMinutesToDosTime(DosTime time, std::int64_t count) {
                       field(clock.minutes().count()), field(clock.seconds().count())});
 }
 
+std::optional<FileTime> FileTimeOfDigits(std::string_view text) {
+  constexpr std::size_t kDigits = 14;
+  if (text.size() != kDigits || text.find_first_not_of("0123456789") != text.npos) return std::nullopt;
+  const auto number = [&](std::size_t at, std::size_t count) {
+    return std::stoi(std::string(text.substr(at, count)));
+  };
+  const year_month_day date(year(number(0, 4)), month(static_cast<unsigned>(number(4, 2))),
+                            day(static_cast<unsigned>(number(6, 2))));
+  if (!date.ok()) return std::nullopt;
+  const auto time = sys_days(date) + hours(number(8, 2)) + minutes(number(10, 2)) + seconds(number(12, 2));
+  return nanoseconds(time.time_since_epoch()).count();
+}
+
 DosTime AddHoursToDosTime(DosTime time, int count) {
   return AddMinutesToDosTime(time, std::int64_t{60} * count);
 }

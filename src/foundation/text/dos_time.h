@@ -25,7 +25,8 @@ DosTime PackDosTime(const TDosTimeRec& time);
 
 // Times outside the range become its first or last one, never "no date".
 DosTime FileTimeToPacked(FileTime time);
-FileTime PackedToFileTime(DosTime time);  // 0 for no date
+FileTime PackedToFileTime(DosTime time);                          // 0 for no date
+std::optional<FileTime> FileTimeOfDigits(std::string_view text);  // "20261231235958", in UTC
 DosTime CurrentDosTime();
 
 // In the user's order and with his separators.

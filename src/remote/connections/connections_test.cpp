@@ -2,6 +2,7 @@
 
 #include "fileops/question_buttons.h"
 #include "foundation/settings.h"
+#include "platform/files/changing.h"
 #include "platform/test_support.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/sessions.h"
@@ -178,6 +179,7 @@ TEST_F(Connections, APageThatIsReplacedAfterACutComesWhole) {
     line.Say(from ? "HTTP/1.1 206 Part" : "HTTP/1.1 200 OK");
     if (from) line.Say("Content-Range: bytes " + std::to_string(from) + "-" + size + "/" + size);
     line.Say("ETag: " + body.substr(0, 3));
+    line.Say("Last-Modified: Mon, 20 Dec 2021 21:00:00 GMT");
     line.Say("Content-Length: " + std::to_string(body.size() - from) + "\r\n");
     line.Send(body.substr(from, asked == 1 ? 15'000 : body.npos));
   });
@@ -186,6 +188,14 @@ TEST_F(Connections, APageThatIsReplacedAfterACutComesWhole) {
   EXPECT_EQ(DownloadUrl({"http://" + server.Host() + "/a", At("a")}, events.Job()).result,
             TransferResult::Done);
   EXPECT_TRUE(Contents("a") == "new" + zeros);
+
+  constexpr int kResume = kFirstAnswer + 1;
+  const std::string part = "old" + std::string(15'000, '\0');
+  ASSERT_EQ(SetTime(Make("a", part), 1'000'000'000'000'000'000), 0);
+  host.Answer(kResume);
+  EXPECT_EQ(DownloadUrl({"http://" + server.Host() + "/a", At("a")}, events.Job()).result,
+            TransferResult::Failed);
+  EXPECT_TRUE(Contents("a") == part) << "it is older than the page";
 }
 
 TEST_F(Connections, AUrlReplacesAFileOnlyWhenItHasComeWhole) {

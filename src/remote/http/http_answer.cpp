@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/text/dos_time.h"
 #include "foundation/text/number_text.h"
 #include "foundation/text/short_text.h"
 #include "platform/ascii.h"
@@ -16,6 +17,17 @@ constexpr std::size_t kLongestLine = 64 << 10;
 std::optional<std::uint64_t> Number(std::string_view text, int base = 10) {
   const auto number = WholeNumber<std::int64_t>(Trimmed(text), base);
   return number && *number >= 0 ? std::optional<std::uint64_t>(*number) : std::nullopt;
+}
+
+// "Sat, 26 Dec 2026 21:00:00 GMT". 0: no such date.
+FileTime ReadDate(std::string_view text) {
+  constexpr std::string_view kMonths = "JanFebMarAprMayJunJulAugSepOctNovDec";
+  constexpr std::size_t kLength = 25;
+  if (text.size() < kLength) return 0;
+  const std::size_t month = 101 + kMonths.find(text.substr(8, 3)) / 3;
+  std::string digits = std::string(text.substr(12, 4)) + std::to_string(month).substr(1);
+  for (const std::size_t at : {5, 17, 20, 23}) digits += text.substr(at, 2);
+  return FileTimeOfDigits(digits).value_or(0);
 }
 
 }  // namespace
@@ -59,8 +71,9 @@ void HttpAnswerReader::TakeLine(std::string_view line) {
 void HttpAnswerReader::TakeField(std::string_view name, std::string_view value) {
   if (name == "location") {
     header_.location = value;
-  } else if (name == "etag" || (name == "last-modified" && header_.version.empty())) {
-    header_.version = value;
+  } else if (name == "etag" || name == "last-modified") {
+    if (name != "etag") header_.modified = ReadDate(value);
+    if (name == "etag" || header_.version.empty()) header_.version = value;
   } else if (name == "content-length") {
     header_.length = Number(value);
   } else if (name == "transfer-encoding") {

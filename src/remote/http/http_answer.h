@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/files/entry.h"
+
 namespace remote {
 
 struct HttpHeader {
@@ -13,6 +15,7 @@ struct HttpHeader {
   std::string statusLine, location;
   std::string version;  // another version of the file has another text, where the server tells
   std::optional<std::uint64_t> length, rangeStart, rangeTotal;
+  FileTime modified = 0;  // 0: not told
   bool hasRange = false, chunked = false;
 };
 

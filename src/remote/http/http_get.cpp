@@ -303,7 +303,7 @@ HttpResult THttpGet::CheckRange(const DownloadFile& file) const {
   const HttpHeader& header = answer_.Header();
   if (header.rangeTotal && *header.rangeTotal < file.SizeBefore()) return HttpResult::Different;
   const bool replaced = !version_.empty() && !header.version.empty() && header.version != version_;
-  if (replaced && file.IsOpen()) return HttpResult::Different;
+  if (file.IsOpen() && (replaced || header.modified > partWritten_)) return HttpResult::Different;
   if (!file.Offset()) return header.rangeStart.value_or(0) ? HttpResult::Failed : HttpResult::Done;
   const bool there = header.hasRange && header.rangeStart.value_or(file.Offset()) == file.Offset();
   return there ? HttpResult::Done : HttpResult::NoResume;
@@ -326,6 +326,7 @@ HttpResult THttpGet::Download(DownloadFile& file) {
 HttpResult THttpGet::Get() {
   const bool exists = PathExists(localname);
   if (exists && !Resume) return HttpResult::LocalFileExists;
+  if (Entry part; Stat(localname, part) == 0) partWritten_ = part.modified;
   DownloadFile file;
   if (exists && file.OpenForResume(localname)) return HttpResult::LocalFileError;
   const std::int64_t since = NowMs();

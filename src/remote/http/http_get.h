@@ -85,6 +85,7 @@ class THttpGet {
   Socket socket_;
   HttpAnswerReader answer_;
   std::string version_;  // that was fetched last
+  FileTime partWritten_ = 0;
 };
 
 }  // namespace remote
