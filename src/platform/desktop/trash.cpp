@@ -277,6 +277,10 @@ bool TouchesTrash(std::string_view path) {
   return ToHost(path, host) == 0 && Touches(BehindLinkedFolders(host));
 }
 
+bool IsTrashOfVolume(std::string_view folder) {
+  return folder.substr(folder.rfind('\\') + 1).starts_with(".Trash") && TouchesTrash(folder);
+}
+
 IoError Trash(std::string_view path) {
   std::string host;
   struct stat status, parent;

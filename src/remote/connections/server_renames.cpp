@@ -38,6 +38,7 @@ class ServerRenames : public Renames {
  private:
   // An entry may wait under a temporary name, so a lost connection is made again, as long as that works.
   bool Enter(TProtoFtp& ftp) {
+    ftp.Job().events.offersToReconnect = true;  // without a box
     lost_ = lost_ || !ftp.StayConnected();
     return !lost_ && ftp.BeInDirectory(FolderOnServer(place_));
   }

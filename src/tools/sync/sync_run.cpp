@@ -16,6 +16,7 @@
 #include "foundation/texts.h"
 #include "foundation/work/warn.h"
 #include "panels/tree/tree_cache.h"
+#include "platform/desktop/trash.h"
 #include "platform/files/entry.h"
 
 namespace tools {
@@ -148,7 +149,7 @@ bool SpareDoubtful(const TreeComparison& comparison, std::vector<int>& doomed, S
                                   LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
 }
 
-// Links count as files. Mounted folders, unreadable ones and the left base stay.
+// Links count as files. Mounted folders, unreadable ones, the trash and the left base stay.
 void DeleteEmptyDirs(const TreeComparison& comparison, Progress& progress) {
   const auto& selected = comparison.request.rules.selected;
   Entry leftBase;
@@ -160,7 +161,7 @@ void DeleteEmptyDirs(const TreeComparison& comparison, Progress& progress) {
     if (step->depth == 0) continue;
     if (Entry folder; step->kind == TreeStep::Folder) {
       if ((step->depth == 1 && !selected.empty() && !selected.contains(step->entry.name)) ||
-          walk.Folder()->IsMounted() || walk.Folder()->Stat(folder) ||
+          IsTrashOfVolume(step->path) || walk.Folder()->IsMounted() || walk.Folder()->Stat(folder) ||
           (leftIsThere && folder.volume == leftBase.volume && folder.inode == leftBase.inode))
         walk.SkipFolder();
     } else if (step->kind == TreeStep::FolderEnd && step->complete) {
