@@ -277,8 +277,11 @@ bool TouchesTrash(std::string_view path) {
   return ToHost(path, host) == 0 && Touches(BehindLinkedFolders(host));
 }
 
-bool IsTrashOfVolume(std::string_view folder) {
-  return folder.substr(folder.rfind('\\') + 1).starts_with(".Trash") && TouchesTrash(folder);
+bool IsTrash(std::string_view folder) {
+  const std::string_view name = folder.substr(folder.rfind('\\') + 1);
+  std::string host;
+  if (name.starts_with(".Trash")) return TouchesTrash(folder);
+  return name == "Trash" && ToHost(folder, host) == 0 && BehindLinkedFolders(host) == RealPath(HomeTrash());
 }
 
 IoError Trash(std::string_view path) {

@@ -17,7 +17,7 @@
 // Whether the entry is a trash, lies in one or holds one. Trash refuses it: nothing could be restored any
 // more.
 bool TouchesTrash(std::string_view path);
-bool IsTrashOfVolume(std::string_view folder);  // at the root of a mounted one
+bool IsTrash(std::string_view folder);  // the user's, or that at the root of a volume
 
 struct TrashEntry {
   std::string path;      // where it lies now

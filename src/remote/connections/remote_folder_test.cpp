@@ -376,17 +376,15 @@ TEST_F(OnStore, AnEditedCopyIsSentAgainWhenItBreaksOff) {
       EXPECT_FALSE(taken.isPart);
     }
 
-  bool isUp = true;
-  store.before = [&](ScriptedFtp::Turn& turn) {
-    if (turn.Is("STOR")) isUp = false;
-    if (!isUp) turn.control.Close();
-    return !isUp;
+  store.before = [](ScriptedFtp::Turn& turn) {
+    const bool dies = turn.Is("STOR") || turn.Is("USER");
+    if (dies) turn.control.Close();
+    return dies;
   };
   constexpr int kAbort = kFirstAnswer + 2;
   host.Answer(kAbort);  // no further login
   EXPECT_EQ(RemoteFolder(ftp, "/pub").UploadBack(At("copy"), taken), kFailed);
   EXPECT_TRUE(taken.isPart);
-  store.before = {};
 }
 
 TEST_F(OnServer, ATreeThatGoesIntoItselfLeavesItsOwnCopyOut) {

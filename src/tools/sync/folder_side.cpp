@@ -158,7 +158,7 @@ class FolderSide : public SyncSide {
       const Entry& entry = step->entry;
       const bool isOther = otherIsLocal && entry.volume == otherSide.volume && entry.inode == otherSide.inode;
       // What this very tool has deleted there is no part of a backup.
-      const bool isTrash = entry.IsFolder() && IsTrashOfVolume(step->path);
+      const bool isTrash = entry.IsFolder() && IsTrash(step->path);
       if (step->depth == 0 && (step->kind == TreeStep::Failed || step->kind == TreeStep::File))
         return std::nullopt;
       if (step->kind == TreeStep::File) {

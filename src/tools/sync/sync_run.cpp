@@ -161,7 +161,7 @@ void DeleteEmptyDirs(const TreeComparison& comparison, Progress& progress) {
     if (step->depth == 0) continue;
     if (Entry folder; step->kind == TreeStep::Folder) {
       if ((step->depth == 1 && !selected.empty() && !selected.contains(step->entry.name)) ||
-          IsTrashOfVolume(step->path) || walk.Folder()->IsMounted() || walk.Folder()->Stat(folder) ||
+          IsTrash(step->path) || walk.Folder()->IsMounted() || walk.Folder()->Stat(folder) ||
           (leftIsThere && folder.volume == leftBase.volume && folder.inode == leftBase.inode))
         walk.SkipFolder();
     } else if (step->kind == TreeStep::FolderEnd && step->complete) {

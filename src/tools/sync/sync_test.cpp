@@ -15,6 +15,7 @@
 #include "platform/desktop/trash.h"
 #include "platform/files/changing.h"
 #include "platform/paths.h"
+#include "platform/process/environment.h"
 #include "platform/unicode.h"
 #include "remote/connections/slots.h"
 #include "remote/ftp_store_test_support.h"
@@ -591,6 +592,15 @@ TEST_F(Synchronizing, AServerOfAnotherTimeZoneBringsNoOldVersionBack) {
   EXPECT_FALSE(Run());
   EXPECT_EQ(store.Contents("/pub/f"), "theirs");
   remote::FreeSlot(*connection);
+}
+
+TEST_F(Synchronizing, TheTrashTakesNoPart) {
+  const std::string data = HostEnv("XDG_DATA_HOME");
+  ASSERT_FALSE(data.empty());
+  ASSERT_TRUE(Shell("mkdir -p '" + data + "/Trash/files' '" + data + "/sub/Trash' r/Trash && cd '" + data +
+                    "' && touch Trash/files/x sub/Trash/z && cd - && touch r/Trash/earlier"));
+  Between(ProgramPath(data), At("r"));
+  EXPECT_EQ(Compare(), "sub\\Trash\\z> Trash\\earlier_") << "what an earlier run has copied is left alone";
 }
 
 TEST_F(Synchronizing, AnUnreadableFolderKeepsItsPartner) {
