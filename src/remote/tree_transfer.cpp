@@ -64,26 +64,21 @@ std::optional<std::pair<FileTime, FileTime>> WrittenBetween(TProtoFtp& transport
 }
 
 // Whether the server's file is the one that is to be sent, under this or another name, since its disk is this
-// one. Then its date follows that of the local file. Where it tells none, a folder that is made there shows
-// up here.
+// one. Then its date follows that of the local file.
 bool IsItself(TProtoFtp& transport, const std::string& path, std::string_view name, const NameList& names) {
-  constexpr FileTime kMoved = 2 * kSecond;
   Entry local, now;
   if (names.Find(name) == NameList::Match::None || Stat(path, local) != 0) return false;
   const ListedFile there = names.FileOf(name);
   if (!there.link && there.size != kUnknownSize && there.size != local.size) return false;
   const auto written = WrittenAt(transport, name);
   if (written && !MayBeSameTime(local.modified / kSecond * kSecond, *written)) return false;
-  if (written && SetTime(path, local.modified + kMoved) == 0) {
-    const auto then = WrittenAt(transport, name);
-    if (Stat(path, now) == 0 && now.modified == local.modified + kMoved) (void)SetTime(path, local.modified);
-    return then && *then == *written + kMoved;
-  }
-  const std::string probe = UnusedName();
-  const bool made = transport.MakeDirectory(probe),
-             seen = made && IsDirectory(std::string(FolderOf(path)) + probe);
-  if (made) transport.RemoveDirectory(probe);
-  return seen;
+  const FileTime moved =
+      written ? 2 * kSecond : -86'400 * kSecond;  // a listing does not tell more than minutes
+  if (SetTime(path, local.modified + moved)) return false;
+  const auto then = written ? WrittenAt(transport, name) : std::nullopt;
+  const auto listed = written ? std::nullopt : ListFtpDirNames(transport);
+  if (Stat(path, now) == 0 && now.modified == local.modified + moved) (void)SetTime(path, local.modified);
+  return written ? then && *then == *written + moved : listed && listed->FileOf(name).time != there.time;
 }
 
 // Whether the source has already arrived: going on with a file of its size brings nothing but compares its

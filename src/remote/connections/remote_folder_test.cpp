@@ -116,13 +116,13 @@ TEST_F(OnStore, NorWhereTheServerTellsNoTimesOrThoseOfItsOwnZone) {
   for (const int hours : {0, 2, -2}) {
     Make("f", text);
     store.Write("/f", text);
-    store.before = [this, hours](ScriptedFtp::Turn& turn) {
-      if (turn.Is("STOR f")) Make("f");
-      if (turn.Is("MKD")) MakeFolder(turn.command.substr(4));
-      if (!turn.Is("MDTM")) return false;
+    store.before = [&, hours](ScriptedFtp::Turn& turn) {
       Entry file;
       EXPECT_EQ(Stat(At("f"), file), 0);
       const std::time_t time = file.modified / 1'000'000'000 + hours * 3600;
+      if (turn.Is("STOR f")) Make("f");
+      if (turn.Is("LIST")) store.Write("/f", text, time);
+      if (!turn.Is("MDTM")) return false;
       char reply[32];
       std::strftime(reply, sizeof reply, "213 %Y%m%d%H%M%S", std::gmtime(&time));
       turn.control.Say(hours ? reply : "500 what?");
@@ -135,11 +135,14 @@ TEST_F(OnStore, NorWhereTheServerTellsNoTimesOrThoseOfItsOwnZone) {
   }
   EXPECT_EQ(store.Count("STOR"), 0);
 
+  store.before = [this](ScriptedFtp::Turn& turn) {
+    if (turn.Is("STOR f")) Make("f");
+    return false;
+  };
   store.Write("/f", "another size");
   std::string name = "f";
   host.Answer(kOverwrite);
   EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("f"), name), kFailed) << "less came than the file had";
-  store.before = {};
 }
 
 // A new file would not have the mode of the old one.

@@ -264,8 +264,12 @@ class ServerSide : public SyncSide {
     const AfterCancel cleaning(*ftp);
     if (ftp->Connected()) ftp->RemoveDirectory(AddSlash(folder) + name);
     if (!HasDate(listed.DateTime) || (listed.Flags & flag::kDateOnly)) return std::nullopt;
-    constexpr double kQuarter = 900e9;
-    return -std::round(static_cast<double>(PackedToFileTime(listed.DateTime) - made) / kQuarter) / 4;
+    // Smaller differences are those of clocks, but for the few zones that have quarters of an hour.
+    constexpr FileTime kHour = 3'600'000'000'000;
+    const DosTime now = CurrentDosTime();
+    const FileTime zone = FileTimeOfDigits(DosTimeToDigits(now)).value_or(0) - PackedToFileTime(now);
+    const int steps = std::abs(zone % (kHour / 2)) == kHour / 4 ? 4 : 2;
+    return -std::round(steps * static_cast<double>(PackedToFileTime(listed.DateTime) - made) / kHour) / steps;
   }
 
   std::string ListedOtherwise(const std::string& folder, const std::vector<std::string>& lacking,

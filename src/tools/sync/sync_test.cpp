@@ -565,7 +565,7 @@ TEST_F(Synchronizing, AServerOfAnotherTimeZoneBringsNoOldVersionBack) {
   Between(At("l"), std::to_string(connection->slot) + ":/pub");
   request.rules.asymmetric = false;
   const std::pair<const char*, double> zones[] = {
-      {"EST5", -5}, {"CET-1", 1}, {"IST-5:30", 5.5}, {"NST3:30", -3.5}};
+      {"EST5", -5}, {"CET-1", 1}, {"IST-5:30", 5.5}, {"NST3:30", -3.5}, {"NPT-5:45", 5.75}};
   for (const auto& [name, hours] : zones) {
     const TimeZone zone(name);
     const std::time_t now = std::time(nullptr);
@@ -582,6 +582,13 @@ TEST_F(Synchronizing, AServerOfAnotherTimeZoneBringsNoOldVersionBack) {
     EXPECT_EQ(store.Contents("/pub/f"), Contents("l\\f"));
   }
   EXPECT_EQ(store.Names("/pub"), std::vector<std::string>{"f"});
+  {
+    const TimeZone tenMinutesSlow("XYZ0:10");  // like a clock of the server that is fast
+    request.hourOffset = 0;
+    Compare();
+    EXPECT_TRUE(Run());
+    EXPECT_EQ(comparison.request.hourOffset, 0);
+  }
 
   store.before = [](remote::ScriptedFtp::Turn& turn) {
     return turn.Is("MKD") && (turn.control.Say("550 no"), true);
