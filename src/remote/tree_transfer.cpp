@@ -74,7 +74,8 @@ bool IsItself(TProtoFtp& transport, const std::string& path, std::string_view na
   if (written && !MayBeSameTime(local.modified / kSecond * kSecond, *written)) return false;
   const FileTime moved =
       written ? 2 * kSecond : -86'400 * kSecond;  // a listing does not tell more than minutes
-  if (SetTime(path, local.modified + moved)) return false;
+  // Of another user's file no date can be changed. Where size and second are equal, nothing needs to be sent.
+  if (SetTime(path, local.modified + moved)) return written && *written == local.modified / kSecond * kSecond;
   const auto then = written ? WrittenAt(transport, name) : std::nullopt;
   const auto listed = written ? std::nullopt : ListFtpDirNames(transport);
   if (Stat(path, now) == 0 && now.modified == local.modified + moved) (void)SetTime(path, local.modified);

@@ -275,8 +275,10 @@ bool CheckFoldersOnWay(const Transfer& transfer, const std::string& folder, Oper
     const std::string path = folder + std::string(way);
     Entry entry;
     const bool link = !way.empty() && Stat(DelBackslash(path), entry) == 0 && entry.link;
-    if (link || operation.targetFolders.Swapped(path))
-      return Warn(operation.host, FormatText(text::kTargetFolderSwapped, ShortPath(path))), false;
+    if (link || operation.targetFolders.Swapped(path)) {
+      const int why = link ? text::kNothingWrittenBehindLink : text::kTargetFolderSwapped;
+      return Warn(operation.host, FormatText(why, ShortPath(path))), false;
+    }
     if (way.empty()) return true;
   }
 }

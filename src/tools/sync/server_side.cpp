@@ -165,8 +165,17 @@ class ServerWork {
     const auto [known, isNew] = links_.try_emplace(std::string(folder));
     if (!isNew) return known->second;
     std::string link = LinkOnWayTo(FolderOf(DelBackslash(folder)));
-    if (link.empty() && ftp_.IsLink(PathOf(folder))) link = PathOf(folder);
+    if (link.empty() && (ftp_.IsLink(PathOf(folder)) || IsListedAsLink(DelBackslash(folder))))
+      link = PathOf(folder);
     return links_[std::string(folder)] = std::move(link);
+  }
+
+  // Not every server tells of a single entry.
+  bool IsListedAsLink(std::string_view folder) {
+    const std::string above = PathOf(FolderOf(folder));
+    if (!above_ || above_->Path() != above) above_.emplace(ftp_, above);
+    const std::optional<FileData> now = above_->LookAgain(std::string(NameOf(folder)));
+    return now && (now->Flags & flag::kLink);
   }
 
   RemoteFolder& FolderAt(std::string_view folder) {
@@ -237,6 +246,7 @@ class ServerWork {
   TransferFlags currentFlags_;  // one of these two, while a file is transferred
   std::optional<RemoteFolder> folder_;
   std::vector<Sent> sent_;                              // into that folder
+  std::optional<RemoteFolder> above_;                   // the folder that was asked for links last
   std::unordered_map<std::string, std::string> links_;  // on the way to each folder
   bool triesMdtm_ = true;
 };

@@ -780,6 +780,16 @@ TEST_F(Synchronizing, NothingBehindALinkIsDeletedThoughItLooksLikeAFolder) {
   EXPECT_TRUE(Run());
   EXPECT_TRUE(store.Exists("/other/precious") && store.Exists("/other/deep/x"));
   EXPECT_FALSE(store.Exists("/pub/old") || store.Exists("/pub/sub/old"));
+
+  store.manners.linksAsFolders = false;
+  store.Write("/pub/gone/x", "x");
+  EXPECT_EQ(Compare(), "gone\\xX");
+  store.Remove("/pub/gone");
+  store.Write("/other/x", "x");
+  store.Link("/pub/gone", "/other");
+  host.Answer(kYes).Answer(kFirstAnswer);
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(store.Exists("/other/x"));
   remote::FreeSlot(*connection);
 }
 
