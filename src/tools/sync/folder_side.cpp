@@ -90,6 +90,8 @@ class LocalCopy {
 
   bool SendAhead(std::span<const Transfer> transfers) {
     const std::string_view folder = FolderOf(transfers[0].target);
+    if (const std::string link = LinkOnWay(transfers[0].target, to_); !link.empty())
+      return FinishCopies(0) && SkipBehindLink(run_, link);
     if (!CheckFoldersOnWay(transfers[0], to_, operation_)) return false;
     const std::optional<bool> isNew = MakeFolders(FolderOf(transfers[0].file.name), folder);
     if (!isNew) return FinishCopies(0) && SkipUnmadeFolder(run_, to_ + std::string(folder));
@@ -270,17 +272,29 @@ bool TellChanged(Operation& operation, std::string_view path, Spared spared) {
                  LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
 }
 
+std::string LinkOnWay(std::string_view target, const std::string& folder) {
+  for (std::string_view way = FolderOf(target); !way.empty(); way = FolderOf(DelBackslash(way)))
+    if (Entry entry; Stat(DelBackslash(folder + std::string(way)), entry) == 0 && entry.link)
+      return folder + std::string(way);
+  return "";
+}
+
 bool CheckFoldersOnWay(const Transfer& transfer, const std::string& folder, Operation& operation) {
+  if (const std::string link = LinkOnWay(transfer.target, folder); !link.empty())
+    return Warn(operation.host, FormatText(text::kNothingWrittenBehindLink, ShortPath(link))), false;
   for (std::string_view way = FolderOf(transfer.target);; way = FolderOf(DelBackslash(way))) {
     const std::string path = folder + std::string(way);
-    Entry entry;
-    const bool link = !way.empty() && Stat(DelBackslash(path), entry) == 0 && entry.link;
-    if (link || operation.targetFolders.Swapped(path)) {
-      const int why = link ? text::kNothingWrittenBehindLink : text::kTargetFolderSwapped;
-      return Warn(operation.host, FormatText(why, ShortPath(path))), false;
-    }
+    if (operation.targetFolders.Swapped(path))
+      return Warn(operation.host, FormatText(text::kTargetFolderSwapped, ShortPath(path))), false;
     if (way.empty()) return true;
   }
+}
+
+bool SkipBehindLink(SyncRun& run, const std::string& link) {
+  if (run.unmadeFolder == link) return true;
+  run.unmadeFolder = link;
+  return AskUser(run.operation.host, FormatText(text::kNothingWrittenBehindLink, ShortPath(link)),
+                 LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
 }
 
 bool TellFolderNotMade(Operation& operation, std::string_view folder) {

@@ -46,5 +46,8 @@ bool CheckFoldersOnWay(const Transfer& transfer, const std::string& folder, Oper
 bool TellFolderNotMade(Operation& operation, std::string_view folder);  // always false
 // Asks whether to go on without what belongs into a local folder that cannot be made. False: the run ends.
 bool SkipUnmadeFolder(SyncRun& run, std::string_view folder);
+// The first link to a folder on the way to a target below `folder`; "": none. Nothing is written behind it.
+std::string LinkOnWay(std::string_view target, const std::string& folder);
+bool SkipBehindLink(SyncRun& run, const std::string& link);
 
 }  // namespace tools

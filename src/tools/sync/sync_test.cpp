@@ -601,6 +601,18 @@ TEST_F(Synchronizing, AServerOfAnotherTimeZoneBringsNoOldVersionBack) {
   remote::FreeSlot(*connection);
 }
 
+TEST_F(Synchronizing, ALinkAtTheTargetHoldsUpOnlyWhatWouldGoBehindIt) {
+  for (const char* name : {"a", "docs\\x", "docs\\sub\\y", "zoo\\z"}) Make("l\\" + std::string(name));
+  ASSERT_TRUE(Shell("mkdir elsewhere && ln -s ../elsewhere r/docs"));
+  Compare();
+  for (SyncRow& row : comparison.rows)
+    if (row.has[kLeft]) row.direction = Direction::ToRight;
+  host.Answer(buttons::SkipCancel::kSkip);
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(PathExists(At("r\\a")) && PathExists(At("r\\zoo\\z")));
+  EXPECT_TRUE(Shell("test ! -e elsewhere/x -a ! -e elsewhere/sub"));
+}
+
 TEST_F(Synchronizing, TheTrashTakesNoPart) {
   const std::string data = HostEnv("XDG_DATA_HOME");
   ASSERT_FALSE(data.empty());
