@@ -30,9 +30,10 @@ bool WantsVersions(std::string_view source, std::string_view target, std::uint32
   return !(flags & overwrite::kOlder) || IsProgramFileName(source) || IsProgramFileName(target);
 }
 
+// Of a link its own, since it is what is copied or replaced.
 FileFacts FactsOf(std::string_view path, bool version) {
   Entry entry;
-  if (Stat(path, entry) != 0) return {kDateUnknown};
+  if (StatItself(path, entry) != 0) return {kDateUnknown};
   FileFacts facts = FactsAt(entry.modified, static_cast<std::int64_t>(entry.size));
   if (version) facts.version = FileVersion(path);
   return facts;

@@ -116,6 +116,18 @@ TEST_F(Overwriting, OlderOnesAreKnownInTheHourThatAutumnRepeats) {
   EXPECT_EQ(AskOverwrite(host, "in an archive", newer, flags, {.source = FactsAt(kSummer, 1)}), kSkip);
 }
 
+// The link is what is copied, not the file behind it.
+TEST_F(Overwriting, AnOldLinkToANewFileIsOld) {
+  constexpr FileTime kOld = 1'700'000'000'000'000'000;
+  std::string target = Make("target");
+  ASSERT_EQ(SetTime(Make("new"), kOld + 2'000'000'000'000), 0);
+  ASSERT_EQ(SetTime(target, kOld + 1'000'000'000'000), 0);
+  ASSERT_EQ(std::system(("cd '" + HostAt() + "' && ln -s new link && touch -h -d @1700000000 link").c_str()),
+            0);
+  std::uint32_t flags = overwrite::kOlder;
+  EXPECT_EQ(AskOverwrite(host, At("link"), target, flags), kSkip);
+}
+
 TEST_F(Overwriting, TheQuestionShowsBothFiles) {
   std::string source = Make("new", std::string(12345, 'n')), target = Make("old", "old");
   std::uint32_t flags = 0;

@@ -86,8 +86,9 @@ class ServerWork {
     const std::string local = folder + transfer.file.name;
     std::string name(NameOf(target));
     Entry before;
-    const bool unforeseen =
-        transfer.IsUnforeseen(LookAgain(name).value_or(Unknown())) || transfer.BringsLessFrom(folder);
+    const bool unforeseen = transfer.IsUnforeseen(LookAgain(name).value_or(Unknown())) ||
+                            transfer.BringsLessFrom(folder) ||
+                            (transfer.replaces && IsLaterThere(name, local));
     const CopyResult end = Transferred(transfer.file, unforeseen, [&] {
       (void)Stat(local, before);
       return there.Upload(local, name);
@@ -168,6 +169,18 @@ class ServerWork {
     if (link.empty() && (ftp_.IsLink(PathOf(folder)) || IsListedAsLink(DelBackslash(folder))))
       link = PathOf(folder);
     return links_[std::string(folder)] = std::move(link);
+  }
+
+  // A listing tells only the minute, so what was written there within the same one is not seen as newer.
+  bool IsLaterThere(const std::string& name, const std::string& local) {
+    constexpr FileTime kMinute = 60'000'000'000;
+    Entry here;
+    const std::optional<FileData> there = folder_->LookAgain(name);
+    if (Stat(local, here) != 0 || !there || !HasDate(there->DateTime)) return false;
+    const FileTime listed = PackedToFileTime(LocalTimeOf(*there, run_.hourOffset));
+    if (here.modified < listed || here.modified >= listed + kMinute) return false;
+    const auto written = WrittenAt(ftp_, name);
+    return written && *written > here.modified && *written < here.modified + kMinute;
   }
 
   // Not every server tells of a single entry.

@@ -613,6 +613,22 @@ TEST_F(Synchronizing, ALinkAtTheTargetHoldsUpOnlyWhatWouldGoBehindIt) {
   EXPECT_TRUE(Shell("test ! -e elsewhere/x -a ! -e elsewhere/sub"));
 }
 
+TEST_F(Synchronizing, WhatWasWrittenOnAServerInTheSameMinuteIsAskedAbout) {
+  remote::FtpStore store;
+  const std::time_t minute = std::time(nullptr) / 60 * 60 - 600;
+  store.Write("/pub/f", "theirs, later", minute + 45);
+  ASSERT_EQ(SetTime(Make("l\\f", "mine"), (minute + 15) * 1'000'000'000), 0);
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
+  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  EXPECT_EQ(Compare(), "f>");
+  constexpr int kSkip = kFirstAnswer + 2;
+  host.Answer(kSkip);
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(store.Contents("/pub/f"), "theirs, later");
+  remote::FreeSlot(*connection);
+}
+
 TEST_F(Synchronizing, TheTrashTakesNoPart) {
   const std::string data = HostEnv("XDG_DATA_HOME");
   ASSERT_FALSE(data.empty());
