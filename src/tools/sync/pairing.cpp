@@ -57,11 +57,9 @@ std::vector<Partners<Item>> PairNames(std::vector<Item>& left, std::vector<Item>
 
 void Judge(SyncRow& row, const PairingRules& rules) {
   const SyncFile &left = row.files[kLeft], &right = row.files[kRight];
-  if (left.link || right.link) {
-    const bool same = left.link && right.link && !left.linkText.empty() && left.linkText == right.linkText;
-    row.state = same ? ContentState::Equal : ContentState::ContentsDiffer;
-    return;
-  }
+  const bool links = left.link && right.link && !left.linkText.empty() && !right.linkText.empty();
+  if (links && left.linkText == right.linkText) return void(row.state = ContentState::Equal);
+  if (!links && (left.link || right.link)) return void(row.state = ContentState::ContentsDiffer);
   const bool sameDay = (left.dateOnly || right.dateOnly) && left.time >> 16 == right.time >> 16;
   const int order =
       rules.ignoreDates || !HasDate(left.time) || !HasDate(right.time) || sameDay
@@ -70,6 +68,8 @@ void Judge(SyncRow& row, const PairingRules& rules) {
                              left.roughTime || right.roughTime ? kFatStep : 0);
   if (order != 0)
     row.proposed = order > 0 ? Direction::ToRight : Direction::ToLeft;
+  else if (links)
+    row.state = ContentState::ContentsDiffer;
   else if (left.size < 0 || left.size != right.size)
     row.state = ContentState::SizesDiffer;
   else if (rules.byContent)

@@ -629,6 +629,16 @@ TEST_F(Synchronizing, WhatWasWrittenOnAServerInTheSameMinuteIsAskedAbout) {
   remote::FreeSlot(*connection);
 }
 
+TEST_F(Synchronizing, ANewerLinkIsTakenOverLikeANewerFile) {
+  ASSERT_TRUE(
+      Shell("ln -s new l/current; ln -s old r/current; touch -h -d 2026-06-02 l/current; "
+            "touch -h -d 2026-06-01 r/current"));
+  EXPECT_EQ(Compare(), "current>");
+  ASSERT_TRUE(Run());
+  EXPECT_TRUE(Shell("test $(readlink r/current) = new"));
+  EXPECT_EQ(Compare(), "current=");
+}
+
 TEST_F(Synchronizing, TheTrashTakesNoPart) {
   const std::string data = HostEnv("XDG_DATA_HOME");
   ASSERT_FALSE(data.empty());
