@@ -41,6 +41,11 @@ bool HasListedDate(const Entry& local, DosTime listed) {
          (local.modified == ListedTime(listed, false) || local.modified == ListedTime(listed, true));
 }
 
+// Listings tell minutes, so such seconds are the mark of a part.
+bool IsDatedAsPart(const Entry& local) {
+  return local.modified % (60 * kSecond) == 60 * kSecond - kPartMark;
+}
+
 // What a download that broke off has left of this version of the source.
 bool IsUnfinished(TProtoFtp& transport, const std::string& local, const Entry& existing,
                   const ListEntry& source) {
@@ -497,11 +502,6 @@ bool IsNewerThan(TProtoFtp& transport, const ListEntry& entry, FileTime local) {
   return written && written->first > local;
 }
 
-// Listings tell minutes, so such seconds are the mark of a part.
-bool IsDatedAsPart(const Entry& local) {
-  return local.modified % (60 * kSecond) == 60 * kSecond - kPartMark;
-}
-
 // A source that another, older file has replaced is no more that of the part either.
 bool IsOutdated(TProtoFtp& transport, const Entry& local, const ListEntry& source) {
   if (HasListedDate(local, source.time)) return false;
@@ -641,18 +641,6 @@ AfterCancel::Events::Events(TransportEvents& log) : log_(log) {
 
 std::string UnusedName() {
   return "zarvane-" + std::to_string(std::random_device()());
-}
-
-bool PutInPlace(TProtoFtp& transport, std::string_view newFile, std::string_view name) {
-  const AfterCancel whole(transport);  // half of it would leave either file under a temporary name
-  if (transport.RenameFile(newFile, name)) return true;
-  if (!transport.Connected()) return false;
-  // Some servers rename nothing over a file that exists.
-  const std::string old = std::string(FolderOf(name)) + UnusedName();
-  const bool free = transport.RenameFile(name, old), done = free && transport.RenameFile(newFile, name);
-  if (free && !done) transport.RenameFile(old, name);
-  transport.DeleteFile(done ? old : newFile);
-  return done;
 }
 
 // An upload empties its target before anything is read.

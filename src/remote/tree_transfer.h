@@ -81,8 +81,6 @@ class AfterCancel {
   Events events_;
   TransportUse use_;
 };
-// Gives a file the name of another, which goes.
-bool PutInPlace(TProtoFtp& transport, std::string_view newFile, std::string_view name);
 // Sends a whole file to a name in the current directory, which holds `names`.
 TransferResult SendFile(TProtoFtp& transport, const std::string& local, const std::string& name,
                         TransferMode mode, const NameList& names);

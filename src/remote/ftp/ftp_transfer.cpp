@@ -511,10 +511,10 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   const std::uint64_t size = file.Size();
   const auto start = resume ? UploadOffset(remote, KnownSize(remoteSize)) : 0;
   if (!start) return Failure();
-  if (*start > file.Size()) return ShowFtpError(text::kSourceAndTargetDiffer), TransferResult::Failed;
+  if (*start > size) return ShowFtpError(text::kSourceAndTargetDiffer), TransferResult::Failed;
   if (*start && !MayContinue(file, remote, *start))
     return Connected() && !Cancelled() ? TransferResult::NoResume : Failure();
-  if (resume && *start == file.Size()) return TransferResult::Done;
+  if (resume && *start == size) return TransferResult::Done;
 
   const std::string url = UrlOf(remote);
   InvalidateCachedListing(RemoteDirOf(remote));

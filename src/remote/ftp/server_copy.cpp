@@ -28,6 +28,19 @@ std::optional<bool> StandsIn(TProtoFtp& source, TProtoFtp& target, std::string_v
   return made ? std::optional(seen) : std::nullopt;
 }
 
+// Gives a file the name of another, which goes.
+bool PutInPlace(TProtoFtp& transport, std::string_view newFile, std::string_view name) {
+  const AfterCancel whole(transport);  // half of it would leave either file under a temporary name
+  if (transport.RenameFile(newFile, name)) return true;
+  if (!transport.Connected()) return false;
+  // Some servers rename nothing over a file that exists.
+  const std::string old = std::string(FolderOf(name)) + UnusedName();
+  const bool free = transport.RenameFile(name, old), done = free && transport.RenameFile(newFile, name);
+  if (free && !done) transport.RenameFile(old, name);
+  transport.DeleteFile(done ? old : newFile);
+  return done;
+}
+
 bool ListTheSame(TProtoFtp& one, TProtoFtp& other) {
   const auto alike = [](const ListEntry& a, const ListEntry& b) {
     return a.name == b.name && a.size == b.size && a.time == b.time;
