@@ -62,7 +62,7 @@ void TellDamaged(std::string_view archive, const std::string& fault = {}) {
   PanelHost().Beep(BeepKind::Warning);
   PanelHost().Box({.text = fault.empty()
                                ? LoadLangString(text::kErrorInPackedFile) + DisplayName(archive) + "!"
-                               : LoadLangString(text::kPackerPluginDoesNotLoad) + "\r" + fault,
+                               : TextAbout(text::kPackerPluginDoesNotLoad, fault),
                    .icon = BoxIcon::Warning});
 }
 

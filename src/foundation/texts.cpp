@@ -122,6 +122,10 @@ std::string LoadLangStringQuiet(int id) {
   return text ? *text : std::string();
 }
 
+std::string TextAbout(int id, std::string_view what) {
+  return LoadLangString(id) + "\n" + std::string(what);
+}
+
 std::string GetLanguageString(int id) {
   const std::string* text = FindTranslation(id);
   return text ? *text : std::string();

@@ -13,8 +13,10 @@
 
 std::string LoadLangString(int id);       // a number that is missing everywhere is reported once
 std::string LoadLangStringQuiet(int id);  // "" for a missing number
-std::string GetLanguageString(int id);    // from the language file only; "" where it has none
-std::string BuiltInText(int id);          // in English, whatever the language; reports like LoadLangString
+// What happened, and on a line of its own to what. Many desktops show no caption that could tell either.
+std::string TextAbout(int id, std::string_view what);
+std::string GetLanguageString(int id);  // from the language file only; "" where it has none
+std::string BuiltInText(int id);        // in English, whatever the language; reports like LoadLangString
 // Whoever shows windows sets this. It is called from any thread, also while painting, so it must not wait.
 void SetMissingTextReport(std::function<void(const std::string& message)> report);
 

@@ -295,8 +295,7 @@ FolderAnswer ReadPanelFolder(const FolderRequest& request, OperationHost& host, 
 
 void TellNotOpened(OperationHost& host, std::string_view path, IoError error) {
   const std::string shown = DisplayName(path);
-  Warn(host,
-       error == io::kDenied ? AccessDeniedText(shown, true) : LoadLangString(text::kNotFound) + "\r" + shown);
+  Warn(host, error == io::kDenied ? AccessDeniedText(shown, true) : TextAbout(text::kNotFound, shown));
 }
 
 std::string RemoveLastPathPart(std::string_view path) {

@@ -16,9 +16,9 @@ bool IsVolumeFault(IoError error) {
 
 std::string UnwrittenText(IoError error, std::string_view file) {
   const std::string name = ShortPath(file);
-  if (error == io::kDiskFull) return LoadLangString(text::kDiskFull) + "\r" + name;
+  if (error == io::kDiskFull) return TextAbout(text::kDiskFull, name);
   if (error == io::kFileExists || error == io::kAlreadyExists)
-    return LoadLangString(text::kNameExistsInFolder) + "\r" + name;
+    return TextAbout(text::kNameExistsInFolder, name);
   if (error == io::kDenied) return FormatText(text::kNoRightToWrite, name);
   return FormatText(IsVolumeFault(error) ? text::kCannotWriteVolumeFails : text::kCannotWrite, name);
 }

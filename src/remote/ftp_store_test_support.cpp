@@ -158,8 +158,9 @@ std::string FtpStore::List(const Node& folder, bool all, Form form, bool& cut) c
   const auto add = [&](const std::string& name, const Node& node) {
     if ((cut = count++ >= manners.mostEntries)) return;
     if (form != Form::Lines) {
-      const char* facts = form == Form::Names ? "" : node.isFolder ? "type=dir; " : "type=file; ";
-      return void(lines += facts + name + "\r\n");
+      if (form == Form::Facts)
+        lines += (node.isFolder ? "type=dir;" : "type=file;") + TimeText(node.time, "modify=%Y%m%d%H%M%S; ");
+      return void(lines += name + "\r\n");
     }
     if (count > manners.keepsQuietAfter) return;
     const Node* shown = &node;
@@ -170,8 +171,8 @@ std::string FtpStore::List(const Node& folder, bool all, Form form, bool& cut) c
               : shown->isFolder ? "drwxr-xr-x"
                                 : "-rw-r--r--") +
              std::string(" 1 u g ") + std::to_string(shown->contents.size()) +
-             TimeText(shown->time, recent ? " %b %e %H:%M " : " %b %e  %Y ") + name +
-             (isLink ? " -> " + shown->link : "") + "\r\n";
+             TimeText(shown->time + manners.hoursEast * 3600, recent ? " %b %e %H:%M " : " %b %e  %Y ") +
+             name + (isLink ? " -> " + shown->link : "") + "\r\n";
   };
   if (all && manners.listsDots && form == Form::Lines)
     for (const char* dots : {".", ".."}) add(dots, folder);
@@ -284,7 +285,7 @@ class FtpStore::Session {
                           : "250-Facts\r\n modify=20200101000000;perm=" +
                                 std::string(itself.node->isFolder ? "flcdmpe" : "adfrw") +
                                 ";type=" + (isFolder ? "dir" : "file") + "; " + argument + "\r\n250 End";
-    if (verb == "FEAT" && store_.manners.namesMlsd) return "211-Features:\r\n MLST type*;\r\n211 End";
+    if (verb == "FEAT" && store_.manners.namesMlsd) return "211-Features:\r\n MLST type*;modify*;\r\n211 End";
     if (verb == "REST") {
       rest_ = std::strtoull(argument.c_str(), nullptr, 10);
       return "350 go on";

@@ -62,9 +62,15 @@ void TProtoFtp::SetShowHiddenFiles(bool show) {
 }
 
 bool TProtoFtp::BeInDirectory(std::string_view fullPath) {
+  constexpr int kSureMs =
+      5000;  // then another program may have moved it away, and another one taken its place
   const std::string wanted(fullPath);
   if (wanted.empty() || !ReadyCheck()) return false;
-  return SameRemotePath(GetDirectory(), wanted) || (Connected() && SetDirectory(wanted));
+  const auto isThere = [&] { return SameRemotePath(GetDirectory(), wanted); };
+  if (NowMs() - enteredMs_ > kSureMs && isThere()) DoubtDirectory();
+  if (!isThere() && !(Connected() && SetDirectory(wanted))) return false;
+  enteredMs_ = NowMs();
+  return true;
 }
 
 std::string TProtoFtp::RemotePathOf(std::string_view path) {

@@ -110,6 +110,10 @@ class TProtoFtp {
   // The same, and whoever copies or mirrors the whole directory may believe it: on a data connection, a
   // listing that something on the way has cut can look complete.
   virtual Listing ConfirmedListing() { return FreshListing(); }
+  // Whether its times are known to be in UTC where they are not listed; then it tells those of all files of
+  // the current directory at once.
+  virtual bool TellsUtc() const { return false; }
+  virtual std::unordered_map<std::string, FileTime> TimesWritten() { return {}; }
   // When a file was last written, to the second, in the server's words; "" when there is no such file.
   // Nothing: the server cannot tell.
   virtual std::optional<std::string> LastWritten(std::string_view /*name*/) { return std::nullopt; }
@@ -190,6 +194,8 @@ class TProtoFtp {
 
  private:
   friend class TransportUse;
+  virtual void DoubtDirectory() {}  // the server is asked for it the next time
+  std::int64_t enteredMs_ = 0;
   std::optional<TransportJob> job_;
   ListingCache cache_;
 };

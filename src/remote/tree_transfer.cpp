@@ -68,6 +68,15 @@ std::optional<std::pair<FileTime, FileTime>> WrittenBetween(TProtoFtp& transport
   return HasDate(entry.time) ? std::optional(std::pair(listed - kDay, listed + 2 * kDay)) : std::nullopt;
 }
 
+// Whether the folder on the server is the local one, since its disk is this one.
+bool IsLocalFolder(TProtoFtp& transport, std::string_view folder, std::string_view local) {
+  const std::string probe = UnusedName(), path = AddSlash(folder) + probe;
+  if (!transport.MakeDirectory(path)) return false;
+  const bool there = IsDirectory(AddBackslash(local) + probe);
+  transport.RemoveDirectory(path);
+  return there;
+}
+
 // Whether the server's file is the one that is to be sent, under this or another name, since its disk is this
 // one. Then its date follows that of the local file.
 bool IsItself(TProtoFtp& transport, const std::string& path, std::string_view name, const NameList& names) {
@@ -79,8 +88,10 @@ bool IsItself(TProtoFtp& transport, const std::string& path, std::string_view na
   if (written && !MayBeSameTime(local.modified / kSecond * kSecond, *written)) return false;
   const FileTime moved =
       written ? 2 * kSecond : -86'400 * kSecond;  // a listing does not tell more than minutes
-  // Of another user's file no date can be changed. Where size and second are equal, nothing needs to be sent.
-  if (SetTime(path, local.modified + moved)) return written && *written == local.modified / kSecond * kSecond;
+  // Another user's file, or one on a medium that is only read.
+  if (SetTime(path, local.modified + moved))
+    return written && *written == local.modified / kSecond * kSecond &&
+           IsLocalFolder(transport, transport.GetDirectory(), FolderOf(path));
   const auto then = written ? WrittenAt(transport, name) : std::nullopt;
   const auto listed = written ? std::nullopt : ListFtpDirNames(transport);
   if (Stat(path, now) == 0 && now.modified == local.modified + moved) (void)SetTime(path, local.modified);
@@ -310,12 +321,7 @@ class TreeUpload {
   // The server's disk may be this one, and the folder the one that takes the files.
   bool IsTarget(const TreeStep& step, std::string_view name) {
     const std::string& top = levels_.front().path;
-    if (name != NameOf(top)) return false;
-    const std::string probe = UnusedName(), path = AddSlash(top) + probe;
-    if (!transport_.MakeDirectory(path)) return false;
-    const bool there = IsDirectory(AddBackslash(step.path) + probe);
-    transport_.RemoveDirectory(path);
-    return there;
+    return name == NameOf(top) && IsLocalFolder(transport_, top, step.path);
   }
 
   bool OpenLevel(const TreeStep& step) {
@@ -352,18 +358,35 @@ class TreeUpload {
     if (!levels_.empty()) (void)cursor_.IsBackAfterCut(levels_.back().path);
   }
 
+  // How much of this very file an earlier run has left there, when nobody can be asked; else 0.
+  std::uint64_t PartOf(const TreeStep& step, const NameList& names, const std::string& name) {
+    if (!transport_.Job().unattended || names.Find(name) != NameList::Match::Exact) return 0;
+    const std::uint64_t there = names.FileOf(name).size;
+    const std::string path = transport_.RemotePathOf(name);
+    const bool isPart = there != kUnknownSize && written_.Find(path) == NameList::Match::None &&
+                        IsPartOf(transport_.Settings(), path, there, step.entry);
+    return isPart ? there : 0;
+  }
+
   void Send(const TreeStep& step) {
     // One to a folder, or one that leads nowhere.
     if (step.entry.link && (!step.entry.IsPlainFile() || IsLinkOfAnotherUser(step.path)))
       return cursor_.ReportLeftOut(step.path);
     NameList& names = levels_.back().names;
     std::string name = RemoteName(step);
-    const Choice choice = CheckUploadTarget(transport_, names, name, flags_, written_);
+    std::uint64_t part = PartOf(step, names, name);
+    const Choice choice = part ? Choice::Go : CheckUploadTarget(transport_, names, name, flags_, written_);
     declined_ = choice == Choice::Cancel;
     if (!GoesOn(choice)) return;
     written_.Insert(transport_.RemotePathOf(name));
     const UploadNote note(transport_, transport_.RemotePathOf(name), step.entry);
-    const auto send = [&] { return SendFile(transport_, step.path, name, options_.mode, names); };
+    const auto send = [&] {
+      const std::uint64_t from = std::exchange(part, 0);
+      const TransferResult rest =
+          from ? transport_.PutFile(step.path, name, options_.mode, true, from) : TransferResult::NoResume;
+      return rest == TransferResult::NoResume ? SendFile(transport_, step.path, name, options_.mode, names)
+                                              : rest;
+    };
     TransferResult result = send();
     if (result == TransferResult::NameTaken) {
       written_.Remove(transport_.RemotePathOf(name));

@@ -20,10 +20,18 @@ namespace {
 constexpr char kCaption[] = "GZIP";
 
 bool MayOverwrite(const PackRequest& request, OperationHost& host) {
-  return request.replaces || host.Box({.text = FormatText(text::kTargetExists, ShortPath(request.archive)),
-                                       .caption = kCaption,
-                                       .buttons = BoxButtons::YesNo,
-                                       .icon = BoxIcon::Question}) == kYes;
+  if (request.replaces) return true;
+  BoxText question{.text = FormatText(text::kTargetExists, ShortPath(request.archive)),
+                   .caption = kCaption,
+                   .buttons = BoxButtons::YesNo,
+                   .icon = BoxIcon::Question};
+  // In a panel it looks like a folder that takes one more file.
+  if (const std::string_view name = NameOf(request.entries[0].Name);
+      !NameOf(request.archive).starts_with(name)) {
+    question.text += "\r\r" + FormatText(text::kGzipHoldsOneFile, DisplayName(name));
+    question.defaultButton = 2;
+  }
+  return host.Box(question) == kYes;
 }
 
 PackError Compress(Source& source, const PackRequest& request, Operation& operation,

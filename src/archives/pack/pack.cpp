@@ -154,7 +154,7 @@ bool CheckPackerCapabilities(const PackRequest& request) {
 void TellNotSupported(OperationHost& host, int packer) {
   const std::string fault = PluginFault(packer);
   fault.empty() ? ShowNotSupported(host)
-                : (void)Refuse(host, LoadLangString(text::kPackerPluginDoesNotLoad) + "\r" + fault);
+                : (void)Refuse(host, TextAbout(text::kPackerPluginDoesNotLoad, fault));
 }
 
 bool HoldsOneFile(int type) {

@@ -62,8 +62,7 @@ PackError LockArchive(std::string_view archive, Operation& operation, FileLock& 
   File old;
   const IoError unseen = Stat(FolderOf(path), folder);
   if (unseen == io::kNotFound || unseen == io::kNoPath)
-    return Refuse(operation.host,
-                  LoadLangString(text::kTargetFolderNotFound) + "\r" + ShortPath(FolderOf(archive)));
+    return Refuse(operation.host, TextAbout(text::kTargetFolderNotFound, ShortPath(FolderOf(archive))));
   const bool writable =
       !unseen && CanCreateIn(FolderOf(path)) && (!PathExists(path) || old.Open(path, Access::Write) == 0);
   const std::string name = "archive " + std::to_string(folder.volume) + " " + std::to_string(folder.inode) +

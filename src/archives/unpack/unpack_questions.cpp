@@ -62,7 +62,7 @@ std::string UnpackErrorText(Result result, std::string_view name, std::string_vi
   const std::string shown = name.empty() ? "CRC" : ShortPath(name);
   switch (result) {
     case Result::BadCrc:
-      if (kept) return LoadLangString(text::kArchiveCrcError) + "\r" + shown;
+      if (kept) return TextAbout(text::kArchiveCrcError, shown);
       return name.empty() ? LoadLangString(text::kArchiveCrcError)
                           : FormatText(text::kCrcErrorFileDeleted, shown);
     case Result::CannotWrite:

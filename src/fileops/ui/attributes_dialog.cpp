@@ -9,8 +9,11 @@
 #include <QPushButton>
 
 #include "foundation/text/shown_time.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/controls/controls.h"
 #include "foundation/ui/dialog.h"
+#include "foundation/ui/message_box.h"
 #include "foundation/ui/named_controls.h"
 #include "foundation/ui/qt_text.h"
 #include "foundation/ui/translate.h"
@@ -65,7 +68,7 @@ Qt::CheckState StateOf(AttributeChoices::Change change) {
 
 class AttributesDialog : public Dialog {
  public:
-  AttributesDialog(const AttributeChoices& choices, bool single) : Dialog({}, "TATTRIBDLG") {
+  AttributesDialog(const AttributeChoices& choices, bool single) : Dialog({}, "TATTRIBDLG"), single_(single) {
     SetTag(this, 1);
     AddBoxes(choices, single);
     recurse_ = MakeControl<QCheckBox>("AttribRecurse", 5);
@@ -95,7 +98,9 @@ class AttributesDialog : public Dialog {
       unreadable = edit;
     }
     if (!unreadable) return true;
-    QApplication::beep();
+    const DosTime now = CurrentDosTime();
+    Warn(this, FormatText(text::kNoDate, FromQt(unreadable->text()),
+                          unreadable == date_ ? FormatDosDate(now, true) : ShownTime(now, true)));
     unreadable->setFocus();
     unreadable->selectAll();
     return false;
@@ -115,8 +120,9 @@ class AttributesDialog : public Dialog {
     Typed() = {date, time};
     const auto day = ParseDateText(date);
     const auto hour = ParseTimeText(time);
-    choices.date = day.has_value();
-    choices.time = hour.has_value();
+    // What is only shown may lack a second.
+    choices.date = day && (!single_ || date_->isModified() || !time_->isModified());
+    choices.time = hour && (!single_ || time_->isModified() || !date_->isModified());
     choices.dateTime = day.value_or(0) | hour.value_or(0);
   }
 
@@ -156,6 +162,8 @@ class AttributesDialog : public Dialog {
     grid->addWidget(current, 1, 4);
     Body()->addLayout(grid);
 
+    date_->setPlaceholderText(DatePattern());
+    time_->setPlaceholderText(TimePattern());
     for (QLineEdit* edit : {date_, time_}) edit->installEventFilter(this);
     connect(changeDate_, &QCheckBox::clicked, this, [this](bool on) {
       if (!on || time_->hasFocus()) return;
@@ -164,6 +172,7 @@ class AttributesDialog : public Dialog {
     });
     connect(current, &QPushButton::clicked, this, [this] {
       ShowDate(CurrentDosTime());
+      for (QLineEdit* edit : {date_, time_}) edit->setModified(true);
       changeDate_->setChecked(true);
     });
   }
@@ -174,10 +183,11 @@ class AttributesDialog : public Dialog {
   }
 
   void OfferTyped() {
-    date_->setText(Typed().date.empty() ? DatePattern() : ToQt(Typed().date));
-    time_->setText(Typed().time.empty() ? TimePattern() : ToQt(Typed().time));
+    date_->setText(ToQt(Typed().date));
+    time_->setText(ToQt(Typed().time));
   }
 
+  const bool single_;
   CheckBox* boxes_[std::size(kBoxes)];
   QCheckBox *recurse_, *changeDate_;
   QLineEdit *date_, *time_;

@@ -55,6 +55,15 @@ TEST_F(AttributesDialogTest, LeavesUnchangedWhatNobodyTouched) {
   EXPECT_FALSE(choices.date || choices.time);
 }
 
+TEST_F(AttributesDialogTest, ANewDateKeepsTheTimeThatIsOnlyShown) {
+  AttributeChoices choices{.dateTime = CurrentDosTime()};
+  EXPECT_TRUE(Ask(choices, true, [](QWidget& dialog) {
+    Type(dialog, "AttrDate", ToQt(FormatDosDate(PackDosTime({2020, 12, 24}), true)));
+  }));
+  EXPECT_TRUE(choices.date);
+  EXPECT_FALSE(choices.time);
+}
+
 TEST_F(AttributesDialogTest, ABadDateWithAGoodTimeChangesOnlyTheTime) {
   AttributeChoices choices{.dateTime = CurrentDosTime()};
   EXPECT_TRUE(Ask(choices, true, [](QWidget& dialog) {
@@ -74,6 +83,7 @@ TEST_F(AttributesDialogTest, StaysOpenAtADateThatCannotBeRead) {
   AttributeChoices choices{.dateTime = CurrentDosTime()};
   EXPECT_TRUE(Ask(choices, true, [](QWidget& dialog) {
     Type(dialog, "AttrDate", "no date");
+    QTimer::singleShot(0, qApp, [&] { QTest::keyClick(TopmostDialog(&dialog), Qt::Key_Return); });  // the box
     QTest::keyClick(&dialog, Qt::Key_Return);
     ASSERT_TRUE(dialog.isVisible());
     EXPECT_EQ(dialog.findChild<QLineEdit*>("AttrDate")->selectedText(), "no date");

@@ -147,6 +147,5 @@ void ShowExecError(OperationHost& host, IoError error, const std::string& progra
 
 void ShowPackerExecError(OperationHost& host, IoError error, const std::string& program) {
   if (error != io::kNotFound && error != io::kNoPath) return ShowExecError(host, error, program);
-  host.Box(
-      {.text = LoadLangString(text::kNoPackProgram) + "\r" + DisplayName(program), .icon = BoxIcon::Warning});
+  host.Box({.text = TextAbout(text::kNoPackProgram, DisplayName(program)), .icon = BoxIcon::Warning});
 }

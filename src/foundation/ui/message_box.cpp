@@ -228,6 +228,5 @@ void Warn(QWidget* window, std::string_view text) {
 }
 
 void TellAbout(QWidget* window, int text, std::string_view what, BoxIcon icon) {
-  const std::string sentence = LoadLangString(text);
-  Box(window, sentence + "\n" + std::string(what), sentence, BoxButtons::Ok, icon);
+  Box(window, TextAbout(text, what), LoadLangString(text), BoxButtons::Ok, icon);
 }

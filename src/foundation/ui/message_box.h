@@ -16,8 +16,7 @@ int Box(QWidget* window, std::string_view text, std::string_view caption = "Zarv
         BoxButtons buttons = BoxButtons::Ok, BoxIcon icon = BoxIcon::None);
 // Tells the user one sentence, as Warn(OperationHost&, ...) does from a worker.
 void Warn(QWidget* window, std::string_view text);
-// What happened (a number of foundation/text_ids.h) and to what. The caption says it, too, but many desktops
-// show none.
+// What happened (a number of foundation/text_ids.h), also as the caption, and to what.
 void TellAbout(QWidget* window, int text, std::string_view what, BoxIcon icon = BoxIcon::None);
 
 // The dialogs themselves, for whoever shows them without waiting. They end with kCancel for Esc and the close

@@ -12,3 +12,7 @@ void Warn(OperationHost& host, std::string text, std::string caption) {
 void Warn(OperationHost& host, int text, std::string caption) {
   Warn(host, LoadLangString(text), std::move(caption));
 }
+
+void WarnAbout(OperationHost& host, int text, std::string_view what) {
+  Warn(host, TextAbout(text, what), LoadLangString(text));
+}

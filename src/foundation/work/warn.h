@@ -7,4 +7,5 @@
 
 void Warn(OperationHost& host, std::string text, std::string caption = "Zarvane");
 void Warn(OperationHost& host, int text,
-          std::string caption = "Zarvane");  // a number of foundation/text_ids.h
+          std::string caption = "Zarvane");                            // a number of foundation/text_ids.h
+void WarnAbout(OperationHost& host, int text, std::string_view what);  // see TextAbout

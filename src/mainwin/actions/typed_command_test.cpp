@@ -167,7 +167,7 @@ TEST_F(CommandLine, ChangesFoldersAndDrives) {
   EXPECT_EQ(Place(), At("f") + "\\");
   host->Answer(kOk).Answer(kOk);
   EXPECT_FALSE(Run("cd nowhere"));
-  EXPECT_EQ(host->Questions().back().text, "Not found:\r" + At("f\\nowhere"));
+  EXPECT_EQ(host->Questions().back().text, "Not found:\n" + At("f\\nowhere"));
   EXPECT_FALSE(Run("cd a.txt"));
   EXPECT_EQ(Place(), At("f") + "\\");
   EXPECT_EQ(host->Beeps(), 2);
@@ -239,7 +239,7 @@ TEST_F(CommandLine, WorksOnFilesWhateverTheirNames) {
   EXPECT_EQ(host->Beeps(), 2);
   host->Answer(kOk).Answer(kOk);
   EXPECT_FALSE(Run("del missing"));
-  EXPECT_EQ(host->Questions().back().text, "Not found:\r" + At("f\\missing"));
+  EXPECT_EQ(host->Questions().back().text, "Not found:\n" + At("f\\missing"));
   EXPECT_TRUE(Run("printf '10%%\\r\\ta  b\\n\\n' && echo last >&2; exit 3"));
   EXPECT_EQ(host->Questions().back().text, " a  b\nlast");
 }

@@ -76,7 +76,7 @@ std::optional<LocalContents> FetchEntries(std::vector<FileData> entries) {
 void StartOnFile(const std::string& command, LocalContents contents) {
   const LocalFile file = contents.files.front();
   if (!file.complete) {  // it could be written back over the whole one
-    return Warn(PanelHost(), text::kReadError, DisplayName(NameOf(file.path)));
+    return WarnAbout(PanelHost(), text::kReadError, DisplayName(NameOf(file.path)));
   }
   Command start = ParseStoredCommand(command, file.path);
   start.folder = FolderOf(file.path);

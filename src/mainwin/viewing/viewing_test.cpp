@@ -42,7 +42,7 @@ TEST_F(Viewing, APartOfAFileGoesToNoOtherProgram) {
   LocalContents part{.copies = WorkFolder::Create()};
   part.files = {{.path = part.copies.Path() + "\\a", .complete = false}};
   StartOnFile("true", std::move(part));
-  EXPECT_EQ(host->Questions().at(0).text, "Read error!");
+  EXPECT_EQ(host->Questions().at(0).text, "Read error!\na");
 }
 
 TEST(Description, IsTheBestSmallText) {

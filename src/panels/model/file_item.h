@@ -30,6 +30,7 @@ constexpr std::uint32_t kSearchResult = 0x200;  // the name is a full path
 constexpr std::uint32_t kGroupEnd = 0x400;      // search results: a line is drawn below
 constexpr std::uint32_t kHeading = 0x800;       // printing: the name of a folder above its files
 constexpr std::uint32_t kShared = 0x1000;       // a folder that this computer shares
+constexpr std::uint32_t kZoneKnown = 0x2000;  // servers: the date is true, whatever zone its listings are in
 }  // namespace flag
 
 // tfileitem::Marks. They belong to the panel, not to the entry: PanelState sets them.

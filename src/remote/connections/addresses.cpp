@@ -12,6 +12,7 @@
 #include "platform/ascii.h"
 #include "platform/paths.h"
 #include "remote/connections/boxes.h"
+#include "remote/connections/sessions.h"
 
 namespace remote {
 namespace {
@@ -121,6 +122,11 @@ ConnectionSettings SettingsForUrl(std::string_view url, int firewall, bool anony
   settings.hostname = parts.host;
   settings.username = unnamed ? "anonymous" : parts.user;
   settings.password = unnamed ? AnonymousPassword() : parts.password;
+  if (parts.user.empty() || !parts.password.empty()) return settings;
+  if (const std::optional<StoredSession> stored = StoredSession::WithAccountOf(settings)) {
+    settings = stored->Settings();
+    settings.startDirectory.clear();
+  }
   return settings;
 }
 

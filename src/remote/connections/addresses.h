@@ -24,7 +24,8 @@ std::string SlotNameOfUrl(std::string_view url);  // up to its path, without the
 
 // What the settings file says for all connections.
 ConnectionSettings GeneralSettings(int firewall);
-// The same with host and login of a URL; `anonymous` counts when it has none.
+// The same with host and login of a URL; `anonymous` counts when it has none. A user without a password means
+// the stored connection of his account, if there is one.
 ConnectionSettings SettingsForUrl(std::string_view url, int firewall, bool anonymous = true);
 std::string AnonymousPassword();
 void SetAnonymousPassword(std::string_view address);

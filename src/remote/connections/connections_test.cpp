@@ -125,6 +125,18 @@ TEST_F(Connections, SessionsKeepTheirPlaceAndTheirKeys) {
   EXPECT_EQ(StoredSession::UsableName("[a=b]"), "(a-b)");
 }
 
+TEST_F(Connections, AnAddressWithoutAPasswordMeansTheStoredConnection) {
+  ASSERT_EQ(
+      (StoredSession{.name = "a", .host = "h:2121", .user = "me", .password = "secret", .directory = "/www"}
+           .Save()),
+      0);
+  const ConnectionSettings settings = SettingsForUrl("ftp://me@H:2121/pub/", 0);
+  EXPECT_EQ(settings.password, "secret");
+  EXPECT_EQ(settings.startDirectory, "");
+  for (const char* other : {"ftp://you@h:2121/", "ftp://me@h/", "ftp://me:typed@h:2121/", "ftp://h:2121/"})
+    EXPECT_NE(SettingsForUrl(other, 0).password, "secret") << other;
+}
+
 TEST_F(Connections, ADigitCountsOnlyForItsOwnServer) {
   for (int i = 0; i < kSlots; ++i)
     ASSERT_TRUE(FillSlot(MakeTransport({.hostname = "one", .username = "me"})));

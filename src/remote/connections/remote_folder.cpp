@@ -99,7 +99,23 @@ std::optional<FolderListing> RemoteFolder::ListWith(Listing (TProtoFtp::*list)()
     listing = DescribeAll((transport_.*list)());
     if (listing->end != kListingBrokenOff) break;
   }
+  if (listing && manner_.asksTimes) TakeTimes(*listing);
   return listing;
+}
+
+void RemoteFolder::TakeTimes(FolderListing& listing) {
+  if (!transport_.TellsUtc() || listing.entries.empty()) return;
+  const std::unordered_map<std::string, FileTime> written = transport_.TimesWritten();
+  for (FileData& entry : listing.entries) {
+    listing.listed.push_back(entry.DateTime);
+    if (entry.IsDir()) continue;
+    const auto found = written.find(entry.Name);
+    const FileTime time = found != written.end() && found->second
+                              ? found->second
+                              : WrittenAt(transport_, entry.Name).value_or(0);
+    entry.DateTime = time ? FileTimeToPacked(time) : kNoDosTime;
+    entry.Flags = (entry.Flags & ~flag::kDateOnly) | flag::kZoneKnown;
+  }
 }
 
 std::optional<FileData> RemoteFolder::LookAgain(const std::string& name) {
@@ -118,7 +134,7 @@ std::optional<FileData> RemoteFolder::LookAgain(const std::string& name) {
 bool RemoteFolder::Enter() {
   if (transport_.Cancelled() || (!StayConnected() && !transport_.ReadyCheck())) return false;
   if (transport_.BeInDirectory(path_)) return true;
-  Tell(LoadLangString(text::kTargetFolderNotFound) + "\n" + DisplayName(path_), kFtpCaption);
+  Tell(TextAbout(text::kTargetFolderNotFound, DisplayName(path_)), kFtpCaption);
   return false;
 }
 
@@ -155,8 +171,8 @@ void RemoteFolder::Changed(std::string_view folder, std::string_view name) {
 }
 
 bool RemoteFolder::AskToGoOn(std::string_view name) {
-  return AskYesNo(transport_.Job().host, LoadLangString(text::kTransferFailedContinue), DisplayName(name)) ==
-         kYes;
+  return AskYesNo(transport_.Job().host, TextAbout(text::kTransferFailedContinue, DisplayName(name)),
+                  DisplayName(name)) == kYes;
 }
 
 // Downloads
@@ -357,7 +373,13 @@ std::optional<CopyResult> RemoteFolder::AskAboutName(std::string& name, const En
     // replace one that is longer, and so no beginning of it.
     const bool all = flags_.resumeAll || unfinished;
     const ListEntry part{.name = bare, .size = listed.size, .time = listed.time};
-    const bool older = resumable && (all || resumeAt > 0) && IsOlderThan(transport_, part, local->modified);
+    const auto ofOtherVersion = [&] {
+      const std::string path = AddSlash(target.path) + bare;
+      return MayBePart(transport_.Settings(), path, there) &&
+             !IsPartOf(transport_.Settings(), path, there, *local);
+    };
+    const bool older = resumable && (all || resumeAt > 0) &&
+                       (ofOtherVersion() || IsOlderThan(transport_, part, local->modified));
     const bool outdated = older || (all && local && there > local->size);
     const RequestKind kind = !exact      ? RequestKind::OverwriteOtherCase
                              : older     ? RequestKind::OverwriteOlder
@@ -504,7 +526,9 @@ CopyResult RemoteFolder::Delete(const FileData& entry, std::span<const FileData>
     end = kFailed;
   Changed(path_, entry.Name);
   targets_.clear();
-  return end == kFailed ? Tell(DisplayName(entry.Name), LoadLangString(text::kFileNotDeleted)) : end;
+  return end == kFailed ? Tell(TextAbout(text::kFileNotDeleted, DisplayName(entry.Name)),
+                               LoadLangString(text::kFileNotDeleted))
+                        : end;
 }
 
 CopyResult RemoteFolder::DeleteFolder(const FileData& entry, std::span<const FileData> later) {
@@ -597,8 +621,7 @@ CopyResult RemoteFolder::ChangeMode(const FileData& entry, int mode, int keep) {
        (hasBlank && transport_.Connected() && transport_.ChangeMode(AddQuotes(entry.Name), bits)));
   MarkStale(transport_.Settings(), path_);
   return done ? kDone
-              : Tell(LoadLangString(text::kRemoteAttributesNotChanged) + "\n" + DisplayName(entry.Name),
-                     "Zarvane");
+              : Tell(TextAbout(text::kRemoteAttributesNotChanged, DisplayName(entry.Name)), "Zarvane");
 }
 
 // Targets

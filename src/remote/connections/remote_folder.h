@@ -30,8 +30,9 @@ bool LooksLike(const FileData& a, const FileData& b);
 struct FolderListing {
   std::vector<FileData> entries;  // without ".."
   IoError end = kListingBrokenOff;
-  bool whole = false;         // else nothing may be concluded from what it lacks
-  bool withDotNames = false;  // for certain
+  bool whole = false;                // else nothing may be concluded from what it lacks
+  bool withDotNames = false;         // for certain
+  std::vector<DosTime> listed = {};  // of each entry, where the true times were asked for
 };
 
 // A file as it was when a copy of it was taken.
@@ -55,6 +56,7 @@ struct Manner {
   bool resumesUploads = true;  // false: what is on the server is known to be no beginning of the file
   bool persistent = false;     // a download that fails is tried again for as long as it grows
   bool keepsParts = true;      // false: a downloaded file gets its name only when it is whole
+  bool asksTimes = false;      // listings get the true ones, where the server tells them; see kZoneKnown
 };
 
 class RemoteFolder {
@@ -97,6 +99,7 @@ class RemoteFolder {
 
  private:
   std::optional<FolderListing> ListWith(Listing (TProtoFtp::*list)());
+  void TakeTimes(FolderListing& listing);
   bool Enter();
   CopyResult Fail() const;
   CopyResult EndOf(TransferResult result) const;

@@ -163,6 +163,20 @@ TEST_F(OnStore, AFileOfTheSameSizeAndDateIsWrittenInPlace) {
   EXPECT_EQ(store.Names("/"), std::vector<std::string>{"f"});
 }
 
+TEST_F(OnStore, AlsoFromAMediumThatIsOnlyRead) {
+  const SmallVolume backup(MakeFolder("backup"), "size=1m");
+  if (!backup.Mounted()) GTEST_SKIP() << "cannot mount here";
+  Entry file;
+  ASSERT_EQ(Stat(Make("backup\\f", "new"), file), 0);
+  ASSERT_EQ(std::system(("mount -o remount,ro '" + HostAt("backup") + "'").c_str()), 0);
+  store.Write("/f", "old", file.modified / 1'000'000'000);
+  std::string name = "f";
+  host.Answer(kOverwrite);
+  EXPECT_EQ(RemoteFolder(Connect(), "/").Upload(At("backup\\f"), name), kDone);
+  EXPECT_EQ(store.Contents("/f"), "new");
+  EXPECT_EQ(store.Names("/"), std::vector<std::string>{"f"});
+}
+
 TEST_F(OnServer, NorDoesOneThatIsFetchedFromItselfLoseThem) {
   Make("srv\\tree\\a", "contents");
   TProtoFtp& ftp = Connect();
@@ -444,6 +458,27 @@ TEST_F(OnServer, AnUploadResumesOnlyWhatIsShorter) {
   EXPECT_EQ(host.Questions().back().buttons.find("Resume"), std::string::npos);
   for (const char* name : {"srv\\pub\\part", "srv\\pub\\longer"})
     EXPECT_EQ(Contents(name), Contents("local"));
+}
+
+// Until it breaks off, the part is written to, so it is newer than the change.
+TEST_F(OnStore, APartIsNotContinuedFromAFileThatChangedWhileItWasSent) {
+  const std::string first(100'000, 'a'), second = "b" + first.substr(1);
+  const ConnectionSettings account = store.Login();
+  std::string name = "up";
+  Make(name, first);
+  store.before = [this](ScriptedFtp::Turn& turn) {
+    if (turn.Is("STOR")) progress.Cancel();
+    return false;
+  };
+  host.Answer(kOk);  // it was aborted
+  EXPECT_EQ(RemoteFolder(Connect(account), "/").Upload(At(name), name), kStopped);
+  progress.Restart();
+  store.before = {};
+  store.Write("/up", first.substr(0, 60'000), std::time(nullptr) + 60);
+  Make(name, second);
+  host.Answer(kResume).Answer(kOverwrite);
+  EXPECT_EQ(RemoteFolder(Connect(account), "/").Upload(At(name), name), kDone);
+  EXPECT_TRUE(store.Contents("/up") == second);
 }
 
 TEST_F(OnServer, WhatTheUserHasAgreedToLeaveOutIsNoFailureOfItsFolder) {

@@ -146,6 +146,15 @@ IoError StoredSession::Delete(std::string_view name) {
   return change.Write();
 }
 
+std::optional<StoredSession> StoredSession::WithAccountOf(const ConnectionSettings& settings) {
+  for (const std::string& name : Names())
+    if (std::optional<StoredSession> session = Read(name);
+        session &&
+        ConnectionSettings{.hostname = session->host, .username = session->user}.SameAccount(settings))
+      return session;
+  return std::nullopt;
+}
+
 ConnectionSettings StoredSession::Settings() const {
   ConnectionSettings settings = GeneralSettings(firewall);
   settings.hostname = host;

@@ -26,6 +26,7 @@ struct StoredSession {
 
   static std::vector<std::string> Names();  // in the order they were made
   static std::optional<StoredSession> Read(std::string_view name);
+  static std::optional<StoredSession> WithAccountOf(const ConnectionSettings& settings);
   static StoredSession Of(const ConnectionSettings& settings);  // without a name
   static std::string UsableName(std::string_view typed);
   // By another session than `own`, a server type or anything else that the file holds.

@@ -96,8 +96,8 @@ std::optional<Choice> AskOtherName(OperationHost& host, std::string& name, Trans
   using Buttons = buttons::SkipRetrySkipAll;
   if (flags.skipUnwritable) return Choice::Skip;
   host.Beep(BeepKind::Question);
-  const int answer = host.Ask({LoadLangString(text::kCannotCreateChangeName) + "\r" + DisplayName(name),
-                               kFtpCaption, RetryButtons() + ";" + LoadLangString(text::kRename)});
+  const int answer = host.Ask({TextAbout(text::kCannotCreateChangeName, DisplayName(name)), kFtpCaption,
+                               RetryButtons() + ";" + LoadLangString(text::kRename)});
   flags.skipUnwritable = answer == Buttons::kSkipAll;
   switch (answer) {
     case Buttons::kSkip:

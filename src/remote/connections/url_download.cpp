@@ -129,7 +129,7 @@ UrlResult DownloadUrl(const UrlDownload& download, const TransportJob& job) {
     before.NoteIfNew(FolderOf(download.local));
     enum { kOverwrite = kFirstAnswer, kResume };
     const int answer =
-        job.host.Ask({LoadLangString(text::kLocalFileExists) + "\n" + DisplayName(download.local),
+        job.host.Ask({TextAbout(text::kLocalFileExists, DisplayName(download.local)),
                       LoadLangString(text::kDownload), LoadLangString(text::kOverwriteResumeAbortButtons)});
     if (answer != kOverwrite && answer != kResume) return {TransferResult::Aborted};
     if (!CheckTargetFolder(job.host, before, download.local)) return {TransferResult::Aborted};

@@ -296,8 +296,7 @@ std::vector<std::string> TBrennFtp::NamesToldOtherwise(std::size_t expected) {
   };
   add(EntriesByStatus(expected));
   if (!names.empty() && names.size() < kLeastLimit) return names;
-  const std::vector<std::string> all = NamesByFacts();
-  names.insert(names.end(), all.begin(), all.end());
+  for (const auto& [name, written] : EntriesByFacts()) names.push_back(name);
   if (names.empty() && expected > 0) add(FreshListing().entries);
   return names;
 }

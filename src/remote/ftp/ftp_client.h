@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <optional>
+#include <unordered_map>
 
 #include "remote/download_file.h"
 #include "remote/ftp/ftp_control.h"
@@ -22,6 +23,7 @@ class TBrennFtp : public TProtoFtp {
   bool StillConnected() override;
   void KeepAliveTick() override;
   bool CanUseMdtm() const { return session_.canUseMdtm; }  // the server sets dates by "MDTM time name"
+  bool NamesMfmt() const { return session_.namesMfmt; }    // or by this command, in UTC
 
   std::string GetDirectory() override;
   bool SetDirectory(std::string_view directory) override;
@@ -29,6 +31,8 @@ class TBrennFtp : public TProtoFtp {
   bool DirectoryUp() override;
   Listing FreshListing() override;
   Listing ConfirmedListing() override;
+  bool TellsUtc() const override { return session_.tellsUtc; }
+  std::unordered_map<std::string, FileTime> TimesWritten() override;
   std::optional<std::string> LastWritten(std::string_view name) override;
   std::optional<std::string> VersionOf(std::string_view name) override;
   bool IsLink(std::string_view name) override;
@@ -60,10 +64,11 @@ class TBrennFtp : public TProtoFtp {
     bool restSent = false;        // a REST that no transfer has used yet
     bool passive = true, pasvTried = false, pasvWorked = false, portWorked = false;
     bool sizeWorks = true, cdupWorks = true;
-    bool extendedList = false, canUseMdtm = false;
+    bool extendedList = false, canUseMdtm = false, namesMfmt = false;
     bool tellsTimes = true;           // answers "MDTM name"
     bool tellsFacts = true;           // answers "MLST name"
     bool namesMlsd = false;           // in its answer to FEAT
+    bool tellsUtc = false;            // by MLSD
     bool takesListOptions = true;     // else "-la" is a name for it
     bool doubtsListOptions = false;   // has listed nothing for "-la" where there are entries
     std::optional<bool> listsItself;  // "LIST -la" begins with "."; unknown before a listing with entries
@@ -73,6 +78,7 @@ class TBrennFtp : public TProtoFtp {
     std::size_t lastRandomCommand = 0;
   };
 
+  void DoubtDirectory() override { session_.directoryKnown = false; }
   IoError FetchListing(std::string& raw) override;
   void ParseListing(std::string_view raw, std::vector<ListEntry>& entries) override;
   IoError List(std::string_view command, const std::function<bool(std::string_view bytes)>& take);
@@ -82,7 +88,8 @@ class TBrennFtp : public TProtoFtp {
   std::vector<ListEntry> EntriesByStatus(std::size_t expected);
   std::vector<ListEntry> LookOnceMore(std::size_t expected);
   std::vector<std::string> NamesToldOtherwise(std::size_t expected);  // than by LIST
-  std::vector<std::string> NamesByFacts();                            // none: the server does not name MLSD
+  // By MLSD, with the times where it tells them, else 0. None: the server does not name that command.
+  std::unordered_map<std::string, FileTime> EntriesByFacts();
   bool MayExist(std::string_view name);
   static std::string AskingWhenWritten(std::string_view name);  // the command for LastWritten
   std::optional<std::string> WrittenBy(const Reply& reply);     // its answer

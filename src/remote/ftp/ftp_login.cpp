@@ -225,7 +225,10 @@ class FtpLogin {
     if (FtpSettings().GetInt("General", "TcpKeepAlive", 0)) control_.Connection().KeepAlive();
     control_.onLine = [&session](std::string_view line) {
       session.extendedList |= line.find("LIST -laT") != line.npos;
-      session.namesMlsd |= line.find("MLST") != line.npos;  // which stands for both
+      const bool facts = line.find("MLST") != line.npos;  // which stands for MLSD, too
+      session.namesMlsd |= facts;
+      session.tellsUtc |= facts && LowerAscii(line).find("modify") != line.npos;
+      session.namesMfmt |= line.find("MFMT") != line.npos;
       session.canUseMdtm |= line.find("MDTM YYYYMMDDHHMMSS") != line.npos;
     };
     Exchange("FEAT");

@@ -183,8 +183,26 @@ TEST_F(Ftp, CopiesBetweenServersButNotOntoItself) {
             ServerCopyResult::Failed);
   EXPECT_TRUE(Tree("tree") == before);
   EXPECT_EQ(CopyBetweenServers(source.ftp, target.ftp, "missing", "x", 0, kBinary, false),
-            ServerCopyResult::SecondCommandRefused);
+            ServerCopyResult::FirstCommandRefused);
+  EXPECT_FALSE(PathExists(At("other\\x")));
   EXPECT_TRUE(target.ftp.MakeDirectory("in step"));
+}
+
+TEST_F(Ftp, AFileThatIsRefusedCostsNoOtherOneOfItsTreeBetweenServers) {
+  for (const char* name : {"a", "c", "sub\\d"}) Make("from\\t\\" + std::string(name));
+  std::filesystem::create_symlink("nowhere", HostAt("from\\t\\b"));
+  TestServer first(TestServer::Kind::Ftp, At("from")), second(TestServer::Kind::Ftp, MakeFolder("to"));
+  Client source(first.Settings()), target(second.Settings());
+  for (const bool targetPassive : {false, true}) {
+    const std::string copy = targetPassive ? "listened" : "called";
+    EXPECT_EQ(CopyDirBetweenServers(source.ftp, target.ftp, "t", copy, kBinary, source.flags, source.written,
+                                    targetPassive),
+              ServerCopyResult::Failed);
+    for (const char* name : {"\\a", "\\c", "\\sub\\d"})
+      EXPECT_TRUE(PathExists(At("to\\" + copy + name))) << copy << name;
+    EXPECT_FALSE(PathExists(At("to\\" + copy + "\\b")));
+  }
+  EXPECT_NE(source.events.log.find("Left out: /t/b"), std::string::npos);
 }
 
 TEST_F(Ftp, ASourceThatIsRefusedCostsNoTargetOnAnotherServer) {

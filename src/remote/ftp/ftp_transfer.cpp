@@ -371,8 +371,12 @@ bool TBrennFtp::RefusesDirectory() {
   });
 }
 
-std::vector<std::string> TBrennFtp::NamesByFacts() {
-  std::vector<std::string> names;
+std::unordered_map<std::string, FileTime> TBrennFtp::TimesWritten() {
+  return session_.tellsUtc ? EntriesByFacts() : std::unordered_map<std::string, FileTime>();
+}
+
+std::unordered_map<std::string, FileTime> TBrennFtp::EntriesByFacts() {
+  std::unordered_map<std::string, FileTime> entries;
   std::string facts;
   const auto take = [&](std::string_view bytes) { return (facts += bytes).size() <= kLargestListing; };
   if (session_.namesMlsd) (void)List("MLSD", take);
@@ -381,9 +385,9 @@ std::vector<std::string> TBrennFtp::NamesByFacts() {
     const std::size_t end = line.find("; ");
     const std::string type = LowerAscii(FactOf(line, "type"));
     if (end == line.npos || type == "cdir" || type == "pdir" || IsDotDir(line.substr(end + 2))) continue;
-    names.push_back(PathFromServer(line.substr(end + 2)));
+    entries[PathFromServer(line.substr(end + 2))] = FileTimeOfDigits(FactOf(line, "modify")).value_or(0);
   }
-  return names;
+  return entries;
 }
 
 TransferResult TBrennFtp::GetFile(std::string_view remote, std::string_view local, std::uint64_t remoteSize,

@@ -135,9 +135,8 @@ class ServerCopy {
     const bool alike = source_->session_.serverType == target_->session_.serverType;
     const TransferMode mode = alike ? TransferMode::Binary : source_->TransferTypeFor(mode_, sourceName);
     if (!source_->SetTransferType(mode) || !target_->SetTransferType(mode)) return Result::Failed;
-    // STOR empties the target at once. Where it goes first, the source must have shown that it can be read.
-    const bool storesFirst = !targetPassive_ || target_->session_.dropsEarlyData;
-    if (replaces && storesFirst && !source_->CanRetrieve(sourceName, mode))
+    // The source must have shown that it can be read.
+    if (replaces && StoresFirst() && !source_->CanRetrieve(sourceName, mode))
       return Result::FirstCommandRefused;
 
     const std::uint64_t whole = mode == TransferMode::Binary ? source_->SizeOf(sourceName).value_or(0) : 0;
@@ -149,8 +148,12 @@ class ServerCopy {
     if (result == Result::Copied)
       passive.ftp.ReportCopied(sourceName, targetName, NowMs() - since, size == kUnknownSize ? 0 : size);
     Abort(from, to);
-    return result;
+    const bool madeForNothing = result == Result::SecondCommandRefused && !replaces && StoresFirst();
+    return madeForNothing && target_->DeleteFile(targetName) ? Result::FirstCommandRefused : result;
   }
+
+  // STOR empties or makes the target at once.
+  bool StoresFirst() const { return !targetPassive_ || target_->session_.dropsEarlyData; }
 
   bool OneAccount() const {
     const ConnectionSettings &a = source_->Settings(), &b = target_->Settings();
@@ -248,7 +251,13 @@ class ServerCopy {
         if (entry.IsFolder() != folders) continue;
         const Result result =
             folders ? Descend(entry, flags, written) : Copy(entry, *names, check, flags, written);
-        if (result != Result::Copied) return result;
+        if (result == Result::Copied) {
+          if (!folders) inVain_ = 0;
+        } else if (folders || result == Result::Aborted || source_->Cancelled() || ++inVain_ == kFutile) {
+          return result;
+        } else {
+          from_.PassOver(entry.name);
+        }
       }
     }
     return Result::Copied;
@@ -291,7 +300,9 @@ class ServerCopy {
   TBrennFtp *source_, *target_;
   TransferMode mode_;
   bool targetPassive_;
-  std::string top_;  // of the target's tree
+  std::string top_;                  // of the target's tree
+  static constexpr int kFutile = 3;  // so many files in turn fail when the servers do not reach each other
+  int inVain_ = 0;
   TreeCursor from_, to_;
 };
 

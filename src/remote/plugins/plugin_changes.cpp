@@ -51,7 +51,8 @@ CopyResult PluginDelete::DeleteFile(const WalkStep& step) {
   progress.Names(DisplayName(step.path), {});
   if (files_ > 0) progress.Percent(static_cast<int>(std::min(++done_, files_) * 100 / files_));
   if (!FsPluginRemotePath(step.path))
-    return TellFailure(DisplayName(step.path), LoadLangString(text::kFileNotDeleted));
+    return TellFailure(TextAbout(text::kFileNotDeleted, DisplayName(step.path)),
+                       LoadLangString(text::kFileNotDeleted));
   while (!plugin_.DeleteFile(step.path)) {
     if (!plugin_.GoOn()) return kStopped;
     const std::string told = plugin_.WithReason(FormatText(text::kAccessDeniedOnFile, ShortPath(step.path)));

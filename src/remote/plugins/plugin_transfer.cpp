@@ -63,8 +63,9 @@ bool IsOnMedium(const std::string& path) {
   return file.Open(path, Access::Read) == 0 && file.Flush() == 0;
 }
 
-void TellTransferError(PluginUse& plugin, OperationHost& host, std::string_view path, int caption) {
-  host.Box({plugin.WithReason(DisplayName(path)), LoadLangString(caption), BoxButtons::Ok, BoxIcon::Error});
+void TellTransferError(PluginUse& plugin, OperationHost& host, std::string_view path, int failure) {
+  host.Box({plugin.WithReason(TextAbout(failure, DisplayName(path))), LoadLangString(failure), BoxButtons::Ok,
+            BoxIcon::Error});
 }
 
 }  // namespace

@@ -307,7 +307,7 @@ TEST_F(Plugins, AFailureIsToldWithTheReasonThatThePluginHasLogged) {
   FileData taken = Listed("f");
   host.Answer(kOk);
   EXPECT_EQ(FsPluginPutFile(*plugin, host, Make("near\\f", "new"), kFar + "\\f", taken), kFailed);
-  EXPECT_EQ(host.Questions().back().text, At("near\\f") + "\rquota exceeded");
+  EXPECT_EQ(host.Questions().back().text, "Error uploading file!\n" + At("near\\f") + "\rquota exceeded");
   EXPECT_EQ(plugin->WithReason("later"), "later");
 }
 

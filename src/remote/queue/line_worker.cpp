@@ -50,7 +50,9 @@ FileData FindOnServer(RemoteFolder& folder, const std::string& written, FileData
 // After the first login nobody may be there any more. A list that waits for an answer would not end.
 Choice LineWorker::Events::Request(RequestKind kind, TransferFlags& flags, std::string& text) {
   if (!unattended) return JobEvents::Request(kind, flags, text);
-  JobEvents::Status("Left out: " + DisplayName(text), StatusKind::Error);  // the whole line is told as failed
+  const std::string line = "Left out: " + DisplayName(text);
+  // Of a line that names a single file, all is told.
+  inFolder ? EventsOfTrees::Status(line, StatusKind::Error) : JobEvents::Status(line, StatusKind::Error);
   leftOut = std::max(leftOut, kind == RequestKind::CannotCreate ? LeftOut::Other : LeftOut::Existing);
   return Choice::Skip;
 }
@@ -81,6 +83,7 @@ CopyResult LineWorker::Work(const QueueEntry& entry, bool alone) {
   CopyResult end = kFailed;
   foundTarget_ = false;
   events_.leftOut = Events::LeftOut::Nothing;
+  events_.inFolder = false;
   events_.patience = {};
   try {
     end = CarryOut(entry, alone);
@@ -167,6 +170,7 @@ CopyResult LineWorker::Download(const QueueEntry& entry, bool alone) {
         if (!local) return Fail(LoadLangString(text::kLocalNameInvalid));
         if (entry.seen && entry.seen->Swapped(FolderOf(*local)))
           return Fail(FormatText(text::kTargetFolderSwapped, ShortPath(FolderOf(*local))));
+        events_.inFolder = listed.IsDir();
         return folder.Download(listed, *local);
       },
       alone);
@@ -185,6 +189,7 @@ CopyResult LineWorker::DownloadHttp(const QueueEntry& entry) {
 
 CopyResult LineWorker::Upload(const QueueEntry& entry) {
   const std::string local = LocalSource(entry);
+  events_.inFolder = IsDirectory(local);
   return OnServer(entry, entry.target, [&](RemoteFolder& folder, std::string name) {
     if (!entry.server) name = RemoteNameFor(name.empty() ? defaults_.local.mask : name, NameOf(local));
     if (!entry.server && !IsDirectory(local) && folder.LookAgain(name).value_or(FileData()).IsDir())

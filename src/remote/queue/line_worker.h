@@ -39,7 +39,7 @@ class LineWorker {
   class Events : public EventsOfTrees {
    public:
     using EventsOfTrees::EventsOfTrees;
-    bool unattended = false;
+    bool unattended = false, inFolder = false;
     // What the user would have been asked about.
     enum class LeftOut { Nothing, Existing, Other } leftOut = LeftOut::Nothing;
     Choice Request(RequestKind kind, TransferFlags& flags, std::string& text) override;

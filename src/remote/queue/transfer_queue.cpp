@@ -166,7 +166,7 @@ bool TransferQueue::GoesOnAfter(const QueueEntry& entry, CopyResult end) {
     if (unattended_) Sleep(kAfterFailure, progress_->StopToken());
     return true;
   }
-  return AskYesNo(*host_, LoadLangString(text::kTransferFailedContinue) + "\n" + LineOf(entry),
+  return AskYesNo(*host_, TextAbout(text::kTransferFailedContinue, LineOf(entry)),
                   LoadLangString(text::kThreadDownload)) == kYes ||
          Skipped();
 }

@@ -200,7 +200,7 @@ TEST_F(Queue, AListThatIsLeftAloneEnds) {
   const std::string told = host->Questions().at(0).text, shown = "ftp://user@" + server.Host();
   EXPECT_EQ(told, "Error downloading file!\n" + shown + "/free -> file\\free\n\nThis could not be done!\n" +
                       lines[5] + "\n\nAlready there, and not replaced! (3x)\n" + shown + "/old\n" + shown +
-                      "/tree/\n" + lines[4]);
+                      "/tree/\n" + lines[4] + "\n\nLeft out, 1 in all:\r\n" + At("to\\tree\\old"));
   EXPECT_EQ(Contents("to\\free") + Contents("to\\folder\\free") + Contents("to\\tree\\other"), "newnewnew");
   EXPECT_EQ(Contents("to\\other"), "copied");
   for (const char* name : {"to\\old", "to\\tree\\old", "to\\page", "to\\file"})
@@ -244,7 +244,7 @@ TEST_F(Queue, ALaterRunCompletesWhatHasBrokenOff) {
   std::atomic<bool> dead = false;
   FtpStore store;
   store.Write("/down", whole, 1'000'000'000);
-  Make("to\\up", whole);
+  for (const char* file : {"to\\up", "to\\tree\\up"}) Make(file, whole);
   store.before = [&](ScriptedFtp::Turn& turn) {
     if (turn.Is("USER") && dead) turn.control.Close();
     if (turn.Is("RETR") || turn.Is("STOR")) dead = store.manners.hangsUpAfter.has_value();
@@ -252,16 +252,20 @@ TEST_F(Queue, ALaterRunCompletesWhatHasBrokenOff) {
   };
   const std::string url = "ftp://u:p@" + store.Login().hostname, down = url + "/down\n";
   host->AnswerAlways(kOk);
-  for (const std::string& line : {down, "put:up -> " + url + "/up\n"}) {
+  for (const std::string& line : {down, "put:up -> " + url + "/up\n", "put:tree -> " + url + "/\n"}) {
+    const auto arrived = [&] {
+      return line == down ? Contents("to\\down")
+                          : store.Contents(line.starts_with("put:up") ? "/up" : "/tree/up");
+    };
     store.manners.hangsUpAfter = half.size();
     RunList(line);
-    EXPECT_TRUE((line == down ? Contents("to\\down") : store.Contents("/up")) == half);
+    EXPECT_TRUE(arrived() == half);
     dead = false;
     RunList(line);
-    EXPECT_TRUE((line == down ? Contents("to\\down") : store.Contents("/up")) == whole);
+    EXPECT_TRUE(arrived() == whole) << line;
     EXPECT_TRUE(Contents("list").starts_with("OK-"));
   }
-  EXPECT_EQ(store.Count("STOR"), 1);
+  EXPECT_EQ(store.Count("STOR"), 2);
   // Others may look the same, but were not left by a download.
   Make("to\\down", half);
   RunList(down);

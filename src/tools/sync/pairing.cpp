@@ -55,20 +55,40 @@ std::vector<Partners<Item>> PairNames(std::vector<Item>& left, std::vector<Item>
   return all;
 }
 
+// A server that lists a file without a time of day means any of its own day, which can begin at noon here.
+bool MayBeSameDay(const SyncFile& listed, const SyncFile& other) {
+  constexpr FileTime kDay = 86'400'000'000'000;
+  const FileTime since = PackedToFileTime(other.time) - PackedToFileTime(listed.time);
+  return listed.dateOnly && since >= 0 && since < kDay;
+}
+
+// What the dates say of a copy that F5 may have brought. Nothing: it is no such copy.
+std::optional<ContentState> JudgeDownload(const SyncFile& copy, const SyncFile& there) {
+  if (!HasDate(there.listed) || !HasDate(copy.time)) return std::nullopt;
+  const int order = CompareDosTimes(copy.time, there.listed);
+  if (order == 0 && copy.size == there.size) return ContentState::Equal;
+  // Where the listed times are those of a zone in the east, an old copy looks newer than it is.
+  const bool wholeMinute = UnpackDosTime(copy.time).Sec == 0;
+  const bool unknown = order < 0 && wholeMinute && copy.time > there.time;
+  return unknown ? std::optional(ContentState::ContentsDiffer) : std::nullopt;
+}
+
 void Judge(SyncRow& row, const PairingRules& rules) {
   const SyncFile &left = row.files[kLeft], &right = row.files[kRight];
   const bool links = left.link && right.link && !left.linkText.empty() && !right.linkText.empty();
   if (links && left.linkText == right.linkText) return void(row.state = ContentState::Equal);
   if (!links && (left.link || right.link)) return void(row.state = ContentState::ContentsDiffer);
-  const bool sameDay = (left.dateOnly || right.dateOnly) && left.time >> 16 == right.time >> 16;
+  const bool sameDay = MayBeSameDay(left, right) || MayBeSameDay(right, left);
   const int order =
       rules.ignoreDates || !HasDate(left.time) || !HasDate(right.time) || sameDay
           ? 0
           : CompareFileDates({left.time, left.exactTime}, {right.time, right.exactTime}, rules.oneHourDif,
                              left.roughTime || right.roughTime ? kFatStep : 0);
-  if (order != 0)
+  std::optional<ContentState> download;
+  if (order != 0 && !(download = JudgeDownload(left, right))) download = JudgeDownload(right, left);
+  if (order != 0 && !download)
     row.proposed = order > 0 ? Direction::ToRight : Direction::ToLeft;
-  else if (links)
+  else if (links || download == ContentState::ContentsDiffer)
     row.state = ContentState::ContentsDiffer;
   else if (left.size < 0 || left.size != right.size)
     row.state = ContentState::SizesDiffer;

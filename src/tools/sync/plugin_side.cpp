@@ -157,7 +157,7 @@ class PluginSide : public SyncSide {
       }
     }
     if (!firstFailed.empty() && step.plugin.GoOn())
-      Warn(operation.host, DisplayName(firstFailed), LoadLangString(text::kFileNotDeleted));
+      WarnAbout(operation.host, text::kFileNotDeleted, DisplayName(firstFailed));
     return firstFailed.empty();
   }
 

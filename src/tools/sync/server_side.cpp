@@ -26,14 +26,29 @@ namespace {
 
 using namespace remote;
 
+constexpr FileTime kHour = 3'600'000'000'000;
 constexpr int kDeepest = 64;  // some servers show a link to a parent as a folder
 
 DosTime AddHours(DosTime time, double hours) {
   return AddMinutesToDosTime(time, std::lround(hours * 60));
 }
 
+// Of this computer, then.
+double HoursEastOfUtc(DosTime local) {
+  return static_cast<double>(FileTimeOfDigits(DosTimeToDigits(local)).value_or(0) - PackedToFileTime(local)) /
+         kHour;
+}
+
+// The difference is that of today. A server that lists UTC has no summer time, so there it changes with ours.
+bool ListsUtc(double hourOffset) {
+  return hourOffset == HoursEastOfUtc(CurrentDosTime());
+}
+
 DosTime LocalTimeOf(const FileData& entry, double hourOffset) {
-  return entry.Flags & flag::kDateOnly ? entry.DateTime : AddHours(entry.DateTime, hourOffset);
+  if (!HasDate(entry.DateTime) || (entry.Flags & flag::kZoneKnown)) return entry.DateTime;
+  return ListsUtc(hourOffset)
+             ? FileTimeToPacked(FileTimeOfDigits(DosTimeToDigits(entry.DateTime)).value_or(0))
+             : AddHours(entry.DateTime, hourOffset);
 }
 
 SyncFile FileOf(const FileData& entry, double hourOffset) {
@@ -94,7 +109,6 @@ class ServerWork {
       return there.Upload(local, name);
     });
     NoteSent(run_, base_, AddSlash(there.Path()) + name);
-    ForgetUpload(ftp_.Settings(), AddSlash(there.Path()) + name);  // TakeOverDates sees to a part
     if (end == kDone) SendDate(name, transfer.file.time);
     const bool declined = end == kSkipped || (end == kStopped && !ftp_.Cancelled());
     if (!declined && before.IsPlainFile() && run_.keepsDatesInStep)
@@ -136,9 +150,13 @@ class ServerWork {
     std::unordered_map<std::string, const FileData*> exact, folded;
     for (const FileData& entry : listing->entries) exact[entry.Name] = folded[FoldCase(entry.Name)] = &entry;
     for (const Sent& each : sent) {
+      ForgetUpload(ftp_.Settings(),
+                   AddSlash(folder_->Path()) + each.name);  // a part is known by its date now
       const FileData* entry = exact[each.name] ? exact[each.name] : folded[FoldCase(each.name)];
       if (!entry || !HasDate(entry->DateTime) || (entry->Flags & flag::kDateOnly)) continue;
-      SetLocalDate(each, PackedToFileTime(LocalTimeOf(*entry, run_.hourOffset)));
+      const DosTime there = LocalTimeOf(*entry, run_.hourOffset);
+      if (CompareDosTimes(there, FileTimeToPacked(each.before.modified)) != 0)
+        SetLocalDate(each, PackedToFileTime(there));
     }
   }
 
@@ -195,7 +213,8 @@ class ServerWork {
     const Manner manner{
         .options = {.mode = static_cast<TransferMode>(run_.transferMode), .preserveDates = true},
         .resumesUploads = false,
-        .keepsParts = false};  // after a crash a part would look newer than the whole
+        .keepsParts = false,  // after a crash a part would look newer than the whole
+        .asksTimes = true};
     if (!folder_ || folder_->Path() != PathOf(folder))
       folder_.emplace(ftp_, PathOf(folder), manner, currentFlags_);
     return *folder_;
@@ -247,9 +266,12 @@ class ServerWork {
 
   void SendDate(const std::string& name, DosTime time) {
     const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
-    if (!server || !triesMdtm_ || !HasDate(time)) return;
-    const std::string digits = DosTimeToDigits(AddHours(time, -run_.hourOffset));
-    triesMdtm_ = ftp_.SendCommand("MDTM " + digits + " " + PathToServer(name)) || server->CanUseMdtm();
+    if (!server || !setsDates_ || !HasDate(time)) return;
+    const bool utc = server->NamesMfmt() || server->TellsUtc() || ListsUtc(run_.hourOffset);
+    const std::string digits =
+        DosTimeToDigits(AddHours(time, -(utc ? HoursEastOfUtc(time) : run_.hourOffset)));
+    const std::string command = server->NamesMfmt() ? "MFMT " : "MDTM ";
+    setsDates_ = ftp_.SendCommand(command + digits + " " + PathToServer(name)) || server->CanUseMdtm();
   }
 
   TProtoFtp& ftp_;
@@ -261,7 +283,7 @@ class ServerWork {
   std::vector<Sent> sent_;                              // into that folder
   std::optional<RemoteFolder> above_;                   // the folder that was asked for links last
   std::unordered_map<std::string, std::string> links_;  // on the way to each folder
-  bool triesMdtm_ = true;
+  bool setsDates_ = true;
 };
 
 class ServerSide : public SyncSide {
@@ -277,8 +299,9 @@ class ServerSide : public SyncSide {
 
   // By the time of a folder that is made there for a moment. "MDTM" would not do: by the same setting some
   // servers tell it in UTC or in their own zone.
-  std::optional<double> HourOffset(Operation& operation) override {
+  std::optional<double> HourOffset(Operation& operation, double known) override {
     const ConnectionUse ftp(ConnectionOf(base), *operation.progress, operation.host);
+    if (ftp && ftp->TellsUtc()) return known;  // nothing depends on it
     const std::string folder = FolderOnServer(base), name = UnusedName();
     if (!ftp || !ftp->StayConnected() || !ftp->BeInDirectory(folder) || !ftp->MakeDirectory(name))
       return std::nullopt;
@@ -288,10 +311,7 @@ class ServerSide : public SyncSide {
     if (ftp->Connected()) ftp->RemoveDirectory(AddSlash(folder) + name);
     if (!HasDate(listed.DateTime) || (listed.Flags & flag::kDateOnly)) return std::nullopt;
     // Smaller differences are those of clocks, but for the few zones that have quarters of an hour.
-    constexpr FileTime kHour = 3'600'000'000'000;
-    const DosTime now = CurrentDosTime();
-    const FileTime zone = FileTimeOfDigits(DosTimeToDigits(now)).value_or(0) - PackedToFileTime(now);
-    const int steps = std::abs(zone % (kHour / 2)) == kHour / 4 ? 4 : 2;
+    const int steps = std::abs(std::fmod(HoursEastOfUtc(CurrentDosTime()), 0.5)) == 0.25 ? 4 : 2;
     return -std::round(steps * static_cast<double>(PackedToFileTime(listed.DateTime) - made) / kHour) / steps;
   }
 
@@ -350,7 +370,8 @@ class ServerSide : public SyncSide {
   bool ListFolder(TProtoFtp& ftp, const std::string& path, const SyncScan& scan, int depth,
                   ListedFolder& folder, std::vector<std::string>& unread) {
     scan.CountFolder();
-    const auto listing = depth < kDeepest ? RemoteFolder(ftp, path).ListWhole() : std::nullopt;
+    const auto listing =
+        depth < kDeepest ? RemoteFolder(ftp, path, {.asksTimes = true}).ListWhole() : std::nullopt;
     folder.complete = listing && listing->whole;
     folder.withDotNames = listing && listing->withDotNames;
     const bool someUnfinished = AnyUploadNoted();
@@ -358,6 +379,7 @@ class ServerSide : public SyncSide {
     if (!listing) return false;
     listed_[path] = NamesOf(listing->entries);
     for (const FileData& entry : listing->entries) {
+      const std::size_t i = &entry - listing->entries.data();
       const std::string& name = entry.Name;
       if ((entry.Flags & flag::kLink) || IsDotDir(name) || name.find_first_of("/\\") != name.npos)
         folder.unlisted.push_back(name);
@@ -366,6 +388,7 @@ class ServerSide : public SyncSide {
                    folder.folders.emplace_back(ListedFolder{name}), unread);
       else if (!entry.IsDir() && scan.Takes(name, depth)) {
         folder.files.push_back(FileOf(entry, scan.hourOffset));
+        folder.files.back().listed = i < listing->listed.size() ? listing->listed[i] : entry.DateTime;
         // Without a date it goes nowhere by itself.
         if (someUnfinished && MayBePart(ftp.Settings(), AddSlash(path) + name, entry.Size))
           folder.files.back().time = kNoDosTime;

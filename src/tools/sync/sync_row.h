@@ -17,7 +17,8 @@ struct SyncFile {
   std::string name = {};  // below the base, as its own side spells it
   std::int64_t size = kSizeUnknown, locator = 0;
   DosTime time = kNoDate;
-  FileTime exactTime = 0;  // 0: the side keeps local times only
+  FileTime exactTime = 0;       // 0: the side keeps local times only
+  DosTime listed = kNoDosTime;  // as the server's listing has it, in whatever zone. F5 gives a copy that time
   std::string linkText = {};
   bool link = false, dateOnly = false;
   bool roughTime = false;  // it may have lost up to two seconds, as on FAT

@@ -176,7 +176,7 @@ void DeleteEmptyDirs(const TreeComparison& comparison, Progress& progress) {
 bool AreTimesInStep(TreeComparison& comparison, std::span<const int> rows, Operation& operation) {
   double& known = comparison.request.hourOffset;
   for (const std::shared_ptr<SyncSide>& side : comparison.sides) {
-    const std::optional<double> offset = side->HourOffset(operation);
+    const std::optional<double> offset = side->HourOffset(operation, known);
     if (offset == known || !operation.progress->GoOn()) continue;
     if (!offset) {
       const auto replaces = [&](int row) {

@@ -97,8 +97,9 @@ class SyncSide {
                                       const std::vector<std::string>& /*lacking*/, SyncRun&) {
     return "";
   }
-  // The hours between the times that it lists and those of this computer. Nothing: that cannot be told.
-  virtual std::optional<double> HourOffset(Operation&) { return std::nullopt; }
+  // The hours between the times that it lists and those of this computer; `known` where they make no
+  // difference. Nothing: that cannot be told.
+  virtual std::optional<double> HourOffset(Operation&, double /*known*/) { return std::nullopt; }
   virtual bool ComparesContents() const { return false; }
   // After List, if it compares contents. Any number of threads may call.
   virtual bool Read(const SyncFile& /*file*/, archives::Sink& /*sink*/) { return false; }

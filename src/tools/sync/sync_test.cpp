@@ -601,6 +601,79 @@ TEST_F(Synchronizing, AServerOfAnotherTimeZoneBringsNoOldVersionBack) {
   remote::FreeSlot(*connection);
 }
 
+// The difference of the zones is that of today.
+TEST_F(Synchronizing, NorDoFilesOfSummerInWinterAndThoseThatAreListedWithoutATimeOfDay) {
+  remote::FtpStore store;
+  constexpr std::time_t kHour = 3600, kDay = 24 * kHour;
+  const std::time_t now = std::time(nullptr), summer = now / 60 * 60 - 5 * kDay,
+                    lastYear = (now / kDay - 400) * kDay;
+  std::tm today;
+  gmtime_r(&now, &today);
+  const auto dayOfYear = [&](int ago) {
+    return std::to_string((today.tm_yday - ago + 365) % 365 + 1) + "/0";
+  };
+  const std::string summerTimeHasJustEnded = "EST5EDT,J" + dayOfYear(60) + ",J" + dayOfYear(2);
+  const TimeZone zone(summerTimeHasJustEnded.c_str());
+  const auto write = [&](const std::string& name, std::time_t here, std::time_t there) {
+    store.Write("/pub/" + name, name + (there > here ? " later" : ""), there);
+    ASSERT_EQ(SetTime(Make("l\\" + name, name + (here > there ? " later" : "")), here * 1'000'000'000), 0);
+  };
+  struct {
+    bool tellsUtc;
+    int hoursEast;
+    double hourOffset;
+  } const servers[] = {{false, 0, -5}, {true, 0, -5}, {true, 9, 0}};
+  for (const auto& server : servers) {
+    store.manners.namesMlsd = server.tellsUtc;
+    store.manners.hoursEast = server.hoursEast;
+    write("same", summer, summer);
+    write("there", summer, summer + kHour / 2);
+    write("here", summer + kHour / 2 + 10, summer);
+    write("old evening", lastYear - kHour, lastYear - kHour);
+    write("old morning", lastYear + kHour, lastYear + kHour);
+    write("old there", lastYear - kDay, lastYear + 2 * kHour);
+    const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+    ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
+    Between(At("l"), std::to_string(connection->slot) + ":/pub");
+    request.rules.asymmetric = false;
+    request.hourOffset = server.hourOffset;
+    EXPECT_EQ(Compare(), "here> old evening= old morning= old there< same= there<");
+    EXPECT_TRUE(Run());
+    EXPECT_EQ(store.Contents("/pub/here") + Contents("l\\there"), "here laterthere later");
+    EXPECT_EQ(Compare(), "here= old evening= old morning= old there= same= there=");
+    remote::FreeSlot(*connection);
+  }
+}
+
+// They bear the times that the server lists, without seconds and, when they are old, without a time of day.
+TEST_F(Synchronizing, CopiesThatF5HasBroughtAreEqualAndGoOverNothingNewer) {
+  constexpr std::time_t kHour = 3600, kDay = 24 * kHour;
+  const std::time_t now = std::time(nullptr), minute = (now - kDay) / 60 * 60,
+                    old = (now / kDay - 400) * kDay;
+  remote::FtpStore store;
+  for (const bool tellsUtc : {true, false})
+    for (const int hours : {0, 5, -5}) {  // between the server, in the east, and this computer
+      store.manners.namesMlsd = tellsUtc;
+      store.manners.hoursEast = hours;
+      const auto fetched = [&](const std::string& name, std::time_t time) {
+        store.Write("/pub/" + name, name, time);
+        const std::time_t listed = time == old + 40'000 ? old : time / 60 * 60 + hours * kHour;
+        ASSERT_EQ(SetTime(Make("l\\" + name, name), listed * 1'000'000'000), 0);
+      };
+      fetched("a", minute + 42);
+      fetched("changed", minute + 42);
+      store.Write("/pub/changed", "by a colleague", minute + 2 * kHour);
+      fetched("old", old + 40'000);
+      const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+      ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
+      Between(At("l"), std::to_string(connection->slot) + ":/pub");
+      request.rules.asymmetric = false;
+      request.hourOffset = -hours;
+      EXPECT_EQ(Compare(), hours > 0 ? "a= changed# old=" : "a= changed< old=") << tellsUtc << hours;
+      remote::FreeSlot(*connection);
+    }
+}
+
 TEST_F(Synchronizing, ALinkAtTheTargetHoldsUpOnlyWhatWouldGoBehindIt) {
   for (const char* name : {"a", "docs\\x", "docs\\sub\\y", "zoo\\z"}) Make("l\\" + std::string(name));
   ASSERT_TRUE(Shell("mkdir elsewhere && ln -s ../elsewhere r/docs"));
@@ -924,6 +997,30 @@ TEST_F(Synchronizing, APartThatACrashHasLeftOnAServerIsNotFetchedOverTheGoodFile
   EXPECT_TRUE(Run());
   EXPECT_EQ(Compare(), "a=");
   EXPECT_TRUE(Shell("cmp l/a served/a"));
+  remote::FreeSlot(*connection);
+}
+
+TEST_F(Synchronizing, NorIsOneOfALostConnectionThatAFastClockHasDated) {
+  remote::FtpStore store;
+  store.MakeFolder("/pub");
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
+  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  request.rules.asymmetric = false;
+  Make("l\\a", RandomBytes(100'000));
+  Compare();
+  store.manners.hangsUpAfter = 1000;
+  const auto gone = std::make_shared<std::atomic<bool>>(false);
+  store.before = [gone](remote::ScriptedFtp::Turn& turn) {
+    if (turn.Is("STOR")) *gone = true;
+    return *gone && turn.Is("USER") && (turn.control.Say("421 closed"), true);
+  };
+  host.AnswerAlways(kNo);
+  EXPECT_FALSE(Run());
+  *gone = false;
+  store.Write("/pub/a", store.Contents("/pub/a"), std::time(nullptr) + 300);
+  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
+  EXPECT_EQ(Compare(), "a#");
   remote::FreeSlot(*connection);
 }
 

@@ -45,8 +45,12 @@ bool DriveBox::eventFilter(QObject*, QEvent* event) {
   const auto& key = static_cast<QKeyEvent&>(*event);
   const int row = key.text().size() == 1 ? RowOf(key.text()[0].toLatin1()) : -1;
   if (row < 0 || (key.modifiers() & (Qt::AltModifier | Qt::ControlModifier))) return false;
+  Choose(row);
+  return true;
+}
+
+void DriveBox::Choose(int row) {
   hidePopup();
   setCurrentIndex(row);
   Q_EMIT activated(row);
-  return true;
 }

@@ -16,6 +16,7 @@ class DriveBox : public ComboBox {
   char LetterAt(int row) const;               // 0: no such row
   char Letter() const { return LetterAt(currentIndex()); }
   void SetLetter(char letter);  // one that is not listed leaves the box empty
+  void Choose(int row);         // as a click on the row does
   using ComboBox::hidePopup;
 
  protected:

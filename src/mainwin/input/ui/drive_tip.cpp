@@ -1,7 +1,7 @@
 #include "mainwin/input/ui/drive_tip.h"
 
 #include <QAbstractItemView>
-#include <QEvent>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QScrollBar>
 #include <algorithm>
@@ -26,10 +26,20 @@ TDriveTip::TDriveTip(DriveBox& box) : QFrame(&box, Qt::ToolTip | Qt::WindowTrans
   delay_.setSingleShot(true);
   connect(&delay_, &QTimer::timeout, this, &TDriveTip::ShowDriveTip);
   box.view()->installEventFilter(this);
+  box.view()->window()->installEventFilter(this);
   connect(box.view()->verticalScrollBar(), &QScrollBar::valueChanged, this, qOverload<>(&QWidget::update));
 }
 
-bool TDriveTip::eventFilter(QObject*, QEvent* event) {
+// The list gets the clicks beside it, too.
+bool TDriveTip::eventFilter(QObject* object, QEvent* event) {
+  if (event->type() == QEvent::MouseButtonPress && object == box_.view()->window()) {
+    const QPoint at = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
+    if (!isVisible() || !geometry().contains(at)) return false;
+    const int y = box_.view()->viewport()->mapFromGlobal(at).y();
+    if (const QModelIndex row = box_.view()->indexAt({0, y}); row.isValid()) box_.Choose(row.row());
+    return true;
+  }
+  if (object != box_.view()) return false;
   if (event->type() == QEvent::Show && (CurrentSettings()->tips & kTipsOfDrives))
     delay_.start(std::max(CurrentSettings()->drivetipDelay, kLeastDelay));
   if (event->type() == QEvent::Hide) {

@@ -127,7 +127,7 @@ class ConnectionPlace : public PlaceProvider {
       std::optional<std::string> local = LocalTargetOf(contents.copies.Path(), entry.Name);
       const TakenFile taken = folder.Stamped(entry);
       const CopyResult end = local ? folder.Download(entry, *local) : kFailed;
-      if (end == kFailed) Warn(*host, DisplayName(entry.Name), LoadLangString(text::kDownloadError));
+      if (end == kFailed) WarnAbout(*host, text::kDownloadError, DisplayName(entry.Name));
       if (end == kDone)
         contents.files.push_back(
             {.path = *local,

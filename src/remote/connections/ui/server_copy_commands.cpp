@@ -14,6 +14,7 @@
 #include "panels/load.h"
 #include "remote/connections/addresses.h"
 #include "remote/connections/boxes.h"
+#include "remote/connections/left_out.h"
 #include "remote/connections/server_to_server.h"
 #include "remote/connections/ui/opening.h"
 #include "remote/connections/ui/server_job.h"
@@ -74,9 +75,13 @@ struct RemoteCopy {
   TransferMode mode = CurrentTransferMode();
 
   void Run(const ServerWork& work, TProtoFtp& target) const {
+    EventsOfTrees events(*work.operation.progress, work.operation.host);
+    events.offersToReconnect = true;
+    const TransportUse fromSource(work.transport, events.Job()), toTarget(target, events.Job());
     ServerToServer copy(work.transport, sourceFolder, target, mode, side == kLeft);
-    if (copy.Prepare(typed, work.taken.entries.size()))
-      work.ForEach([&](std::size_t i) { return copy.Copy(work.taken.entries[i]); });
+    if (!copy.Prepare(typed, work.taken.entries.size())) return;
+    work.ForEach([&](std::size_t i) { return copy.Copy(work.taken.entries[i]); });
+    if (!work.transport.Cancelled()) events.TellLeftOut(work.operation.host);
   }
   ServerJob Job(ConnectionPtr source, PanelEntries taken) const {
     return {.connection = std::move(source),

@@ -46,7 +46,7 @@ CopyResult AfterTransfer(const ServerWork& work, RemoteFolder& folder, std::size
   const std::string& name = work.taken.entries[entry].Name;
   if (entry + 1 < work.taken.entries.size() && work.transport.Connected())
     return folder.AskToGoOn(name) ? kFailed : kStopped;
-  Warn(work.operation.host, failure, DisplayName(name));
+  WarnAbout(work.operation.host, failure, DisplayName(name));
   return kStopped;
 }
 

@@ -2,7 +2,9 @@
 
 #include "fileops/job/overwrite.h"
 #include "fileops/job/ui/panel_job.h"
+#include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
+#include "platform/paths.h"
 #include "remote/plugins/plugin_path.h"
 
 namespace fsplugin {
@@ -11,10 +13,11 @@ void PluginWork::ForEach(const std::function<CopyResult(std::size_t)>& work) con
   remote::WorkOnEntries(taken.entries.size(), *operation.progress, states, work);
 }
 
-CopyResult PluginWork::TellIfFailed(CopyResult end, std::string text, std::string caption) const {
-  text = plugin.WithReason(std::move(text));  // also after a success, which ends what was logged before it
+CopyResult PluginWork::TellIfFailed(CopyResult end, std::string_view path, int failure) const {
+  // The reason is taken after a success, too, which ends what was logged before it.
+  std::string text = plugin.WithReason(TextAbout(failure, DisplayName(path)));
   if (end != kFailed) return end;
-  const BoxText box{std::move(text), std::move(caption), BoxButtons::OkCancel, BoxIcon::Error};
+  const BoxText box{std::move(text), LoadLangString(failure), BoxButtons::OkCancel, BoxIcon::Error};
   return plugin.GoOn() && operation.host.Box(box) == kOk ? end : kStopped;
 }
 

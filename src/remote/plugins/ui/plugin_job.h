@@ -7,6 +7,7 @@
 
 #include "fileops/job/operation.h"
 #include "fileops/job/panel_entries.h"
+#include "foundation/text_ids.h"
 #include "foundation/ui/dialogs/progress_window.h"
 #include "foundation/work/event_sound.h"
 #include "panels/load.h"
@@ -46,7 +47,7 @@ struct PluginWork {
   // Calls `work` for each entry until one stops the job; done ones lose their selection.
   void ForEach(const std::function<CopyResult(std::size_t entry)>& work) const;
   // A failure is told with OK and Cancel, and Cancel stops the job.
-  CopyResult TellIfFailed(CopyResult end, std::string text, std::string caption) const;
+  CopyResult TellIfFailed(CopyResult end, std::string_view path, int failure = text::kDownloadError) const;
 };
 
 struct PluginJob {

@@ -84,19 +84,14 @@ void CountLocal(const PluginWork& work) {
     ShowTotal(work.operation, sum.size);
 }
 
-CopyResult TellIfFailed(const PluginWork& work, CopyResult end, std::string_view path,
-                        int caption = text::kDownloadError) {
-  return work.TellIfFailed(end, DisplayName(path), LoadLangString(caption));
-}
-
 void DownloadAll(const CopyDestination& target, const PluginWork& work) {
   CountRemote(work);
   PluginDownload download(work.plugin, work.operation);
   work.ForEach([&](std::size_t i) {
     const FileData& entry = work.taken.entries[i];
     const std::string name = TargetName(target.mask, LocalName(entry.Name));
-    return TellIfFailed(work, download.Download(work.taken.PathOf(i), entry, target.folder, name),
-                        AddBackslash(target.folder) + name);
+    return work.TellIfFailed(download.Download(work.taken.PathOf(i), entry, target.folder, name),
+                             AddBackslash(target.folder) + name);
   });
 }
 
@@ -105,8 +100,8 @@ void UploadAll(const RemoteTarget& target, const PluginWork& work) {
   PluginUpload upload(work.plugin, work.operation);
   work.ForEach([&](std::size_t i) {
     const FileData& entry = work.taken.entries[i];
-    return TellIfFailed(
-        work, upload.Upload(work.taken.PathOf(i), target.PathFor(entry.LastPart()), RootOf(target.folder)),
+    return work.TellIfFailed(
+        upload.Upload(work.taken.PathOf(i), target.PathFor(entry.LastPart()), RootOf(target.folder)),
         entry.Name, text::kErrorUploading);
   });
 }
@@ -122,10 +117,10 @@ void CopyAll(const RemoteTarget& target, const PluginWork& work) {
   work.ForEach([&](std::size_t i) {
     const FileData& entry = work.taken.entries[i];
     const std::string path = target.PathFor(entry.Name);
-    return TellIfFailed(work, copy.Copy(work.taken.PathOf(i), entry, path, RootOf(path)), path);
+    return work.TellIfFailed(copy.Copy(work.taken.PathOf(i), entry, path, RootOf(path)), path);
   });
   if (const std::string stays = copy.DeleteMoved(); !stays.empty())
-    work.TellIfFailed(kFailed, DisplayName(stays), LoadLangString(text::kFileNotDeleted));
+    work.TellIfFailed(kFailed, stays, text::kFileNotDeleted);
 }
 
 // The FS_OP_ of the source; 0: they cannot do it.

@@ -53,7 +53,7 @@ void ResultList::Append(std::vector<Hit> hits) {
 
 void ResultList::ShowFinal(std::vector<Hit> hits, std::string summary, bool duplicates) {
   const auto kept = Chosen() ? std::ranges::find(hits, Chosen()->Seq, &Hit::Seq) : hits.end();
-  const int row = kept == hits.end() ? 0 : static_cast<int>(kept - hits.begin()) + 1;
+  const int row = hits.empty() ? 0 : kept == hits.end() ? 1 : static_cast<int>(kept - hits.begin()) + 1;
   const int above = row == 0 ? 0 : Cursor() - List().Top();
   hits_ = std::move(hits);
   summary_ = std::move(summary);
