@@ -207,9 +207,13 @@ void PanelWidget::SetStops(const ColumnStops& stops) {
 
 void PanelWidget::SettingsChanged() {
   colors_ = LoadPanelColors();
-  const QPalette colors = ListPalette(colors_, List->palette(), palette());
+  QPalette colors = ListPalette(colors_, List->palette(), palette());
   List->setPalette(colors);
-  Drives->view()->setPalette(colors);  // the box itself has the background of a button, which stays
+  // Some styles draw the open list like a menu. The box itself has the background of a button, which stays.
+  colors.setColor(QPalette::Window, colors.color(QPalette::Base));
+  for (const QPalette::ColorRole text : {QPalette::WindowText, QPalette::ButtonText})
+    colors.setColor(text, colors.color(QPalette::Text));
+  Drives->view()->setPalette(colors);
   ForgetColors(panel_);
   widest_.reset();
   PanelIcons::Instance().Forget();

@@ -19,6 +19,7 @@
 #include "remote/connections/server_to_server.h"
 #include "remote/connections/slots.h"
 #include "remote/download_file.h"
+#include "remote/ftp/server_copy.h"
 #include "remote/ftp_store_test_support.h"
 #include "remote/transfer_notes.h"
 
@@ -479,6 +480,24 @@ TEST_F(OnStore, APartIsNotContinuedFromAFileThatChangedWhileItWasSent) {
   host.Answer(kResume).Answer(kOverwrite);
   EXPECT_EQ(RemoteFolder(Connect(account), "/").Upload(At(name), name), kDone);
   EXPECT_TRUE(store.Contents("/up") == second);
+}
+
+// The target has to call the source, and empties the file first.
+TEST_F(OnStore, ServersThatDoNotReachEachOtherCostNoTarget) {
+  FtpStore from;
+  from.Write("/f", "new");
+  store.Write("/f", "old", 1'000'000'000);
+  store.before = [this](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("STOR ")) return false;
+    store.Write("/" + turn.command.substr(5), "");
+    return turn.control.Say("425 Failed to establish connection"), true;
+  };
+  ConnectionSettings source = from.Login();
+  source.passive = false;
+  EXPECT_NE(CopyBetweenServers(Connect(source), Connect(), "f", "f", 3, TransferMode::Binary, false, true),
+            ServerCopyResult::Copied);
+  EXPECT_EQ(store.Contents("/f"), "old");
+  EXPECT_EQ(store.Names("/"), std::vector<std::string>{"f"});
 }
 
 TEST_F(OnServer, WhatTheUserHasAgreedToLeaveOutIsNoFailureOfItsFolder) {

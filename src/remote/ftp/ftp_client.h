@@ -74,6 +74,7 @@ class TBrennFtp : public TProtoFtp {
     std::optional<bool> listsItself;  // "LIST -la" begins with "."; unknown before a listing with entries
     std::size_t statusCommand = 0;    // which of them lists names (EntriesByStatus)
     bool dropsEarlyData = false;      // what another server sends before STOR
+    std::string reached = "";         // the server that a copy to this one came from
     std::int64_t lastKeepAlive = -1, idleSince = 0;
     std::size_t lastRandomCommand = 0;
   };

@@ -82,7 +82,9 @@ class ServerCopy {
   Result File(std::string_view sourceName, std::string_view targetName, std::uint64_t size, bool replaces) {
     if (OneAccount() && !AreApart(ReportedPath(*source_, sourceName), ReportedPath(*target_, targetName)))
       return Result::Failed;
-    if (!replaces || !MayBeOneFile(sourceName, targetName))
+    // The first copy shows whether the servers reach each other at all.
+    const bool sure = !StoresFirst() || target_->session_.reached == source_->Settings().hostname;
+    if (!replaces || (sure && !MayBeOneFile(sourceName, targetName)))
       return Send(sourceName, targetName, size, replaces);
     const std::string beside = std::string(FolderOf(targetName)) + UnusedName();
     const Result result = Send(sourceName, beside, size, false);
@@ -145,6 +147,7 @@ class ServerCopy {
     if (result == Result::Copied) result = targetPassive_ ? ToListeningTarget(from, to) : Run(to, from);
     if (result == Result::Copied && whole > 0 && target_->SizeOf(targetName).value_or(whole) < whole)
       result = Result::Failed;
+    if (result == Result::Copied) target_->session_.reached = source_->Settings().hostname;
     if (result == Result::Copied)
       passive.ftp.ReportCopied(sourceName, targetName, NowMs() - since, size == kUnknownSize ? 0 : size);
     Abort(from, to);

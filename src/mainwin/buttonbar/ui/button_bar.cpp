@@ -314,10 +314,9 @@ void TButtonBar::Copy(int index) const {
 }
 
 void TButtonBar::Delete(int index, bool ask) {
-  const std::string caption = LoadLangString(text::kDeleteAction);
   UserEntries entries = entries_;
-  if (ask && Box(window(), caption + " " + Tooltip(index) + "?", caption, BoxButtons::YesNo,
-                 BoxIcon::Question) != kYes)
+  if (ask && Box(window(), FormatText(text::kRemoveButton, Tooltip(index)),
+                 LoadLangString(text::kDeleteAction), BoxButtons::YesNo, BoxIcon::Question) != kYes)
     return;
   entries.erase(entries.begin() + index);
   Save(entries);
