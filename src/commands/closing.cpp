@@ -41,7 +41,9 @@ bool MayClose(const OpenWork& work, OperationHost& host) {
     host.Box({.text = LoadLangString(text::kSearchRunsInViewer), .icon = BoxIcon::Warning});
     return false;
   }
-  if (work.openCopies && !Confirm(host, LoadLangString(text::kTemporaryFilesAreOpen))) return false;
+  if (work.openCopies && !Confirm(host, LoadLangString(text::kCopiesStayBehind) + "\r\r" +
+                                            LoadLangString(text::kTemporaryFilesAreOpen)))
+    return false;
   if (work.background > 0 && !Confirm(host, FormatText(text::kOperationsInBackground, work.background)))
     return false;
   OfferEditedCopies(host);

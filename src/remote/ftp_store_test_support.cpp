@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
@@ -171,7 +172,8 @@ std::string FtpStore::List(const Node& folder, bool all, Form form, bool& cut) c
               : shown->isFolder ? "drwxr-xr-x"
                                 : "-rw-r--r--") +
              std::string(" 1 u g ") + std::to_string(shown->contents.size()) +
-             TimeText(shown->time + manners.hoursEast * 3600, recent ? " %b %e %H:%M " : " %b %e  %Y ") +
+             TimeText(shown->time + std::lround(manners.hoursEast * 3600),
+                      recent ? " %b %e %H:%M " : " %b %e  %Y ") +
              name + (isLink ? " -> " + shown->link : "") + "\r\n";
   };
   if (all && manners.listsDots && form == Form::Lines)

@@ -47,7 +47,7 @@ class FtpStore {
     bool linksAsFolders = false;              // lists links as what they lead to
     bool optionsMayBeNames = false;           // "LIST -la" lists the entry "-la" where there is one
     bool doublesQuotes = true;                // in the answer to PWD
-    int hoursEast = 0;                        // of UTC, in the times of LIST; MDTM and MLSD tell UTC
+    double hoursEast = 0;                     // of UTC, in the times of LIST; MDTM and MLSD tell UTC
     std::string loginFolder = "";             // where a connection begins; "" is the root
     std::optional<std::size_t> hangsUpAfter;  // so many bytes of one file, up or down; once
   };

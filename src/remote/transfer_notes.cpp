@@ -1,6 +1,11 @@
 #include "remote/transfer_notes.h"
 
+#include <map>
+#include <mutex>
+#include <thread>
+
 #include "foundation/settings.h"
+#include "platform/clock.h"
 #include "remote/download_file.h"
 
 namespace remote {
@@ -25,16 +30,29 @@ std::string Describe(const ListEntry& source) {
   return std::to_string(source.size) + ' ' + std::to_string(source.time);
 }
 
+// The files that this program is sending, and who does.
+std::mutex sendingMutex;
+std::map<std::string, std::thread::id>& sending = *new std::map<std::string, std::thread::id>;
+
 }  // namespace
 
 UploadNote::UploadNote(const TProtoFtp& transport, const std::string& path, const Entry& local)
     : transport_(transport), path_(path) {
+  constexpr int kTurnMs = 100;
+  for (;; Sleep(kTurnMs, transport.Job().progress.StopToken())) {
+    std::lock_guard lock(sendingMutex);
+    const auto [sender, isNew] =
+        sending.try_emplace(KeyOf(transport.Settings(), path), std::this_thread::get_id());
+    first_ = isNew;
+    if (isNew || sender->second == std::this_thread::get_id() || transport.Cancelled()) break;
+  }
   constexpr std::uint64_t kLeavesAtOnce = 64 << 10;  // the system sends that much even after a crash
   if (local.size > kLeavesAtOnce)
     (void)MainSettings().Set(kSection, KeyOf(transport.Settings(), path), Describe(local));
 }
 
 UploadNote::~UploadNote() {
+  if (std::lock_guard lock(sendingMutex); first_) sending.erase(KeyOf(transport_.Settings(), path_));
   if (!transport_.Cancelled() && transport_.Connected()) ForgetUpload(transport_.Settings(), path_);
 }
 

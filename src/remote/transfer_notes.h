@@ -11,6 +11,7 @@
 
 namespace remote {
 
+// While another thread sends to the same file, it waits: two uploads at once would mix their bytes.
 class UploadNote {
  public:
   UploadNote(const TProtoFtp& transport, const std::string& path, const Entry& local);
@@ -20,6 +21,7 @@ class UploadNote {
  private:
   const TProtoFtp& transport_;
   const std::string path_;
+  bool first_ = false;  // of this thread
 };
 
 // For a download that nobody watches, until it ends: then a part is known by its date. So only one that a

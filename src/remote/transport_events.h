@@ -10,6 +10,7 @@
 #include "foundation/work/operation_host.h"
 #include "foundation/work/progress.h"
 #include "platform/socket.h"
+#include "remote/remote_names.h"
 
 namespace remote {
 
@@ -52,6 +53,7 @@ inline bool GoesOn(Choice choice) {
 // The answers that count for the rest of an operation. Without any, each file is asked about.
 struct TransferFlags {
   bool skipAll = false, overwriteAll = false;
+  bool skipOtherCase = false;             // new files whose names differ only in case from what is there
   bool resumeAll = false;                 // what is no beginning of its source is asked about all the same
   bool skipUnwritable = false;            // files that the local folder does not take
   bool deleteAll = false;                 // folders that are not empty are deleted without a question
@@ -71,10 +73,16 @@ struct Patience {
   void RenewSince(const Patience& before) { leftMs += kAllMs - before.leftMs; }
 };
 
+// Of the file that is asked about, and of the one that would replace it. Unknown: the question says nothing.
+struct Versions {
+  ListedFile there = {}, coming = {};
+};
+
 // Called in the thread that uses the transport.
 class TransportEvents {
  public:
   Patience patience;
+  Versions versions;               // while it is asked about a target
   bool offersToReconnect = false;  // whoever runs this job, when the connection is lost behind it
   virtual ~TransportEvents() = default;
   virtual void Status(const std::string& line, StatusKind kind) = 0;  // UTF-8, never with a password

@@ -77,6 +77,10 @@ bool IsLocalFolder(TProtoFtp& transport, std::string_view folder, std::string_vi
   return there;
 }
 
+constexpr DosTime DayOf(DosTime time) {
+  return time >> 16;
+}
+
 // Whether the server's file is the one that is to be sent, under this or another name, since its disk is this
 // one. Then its date follows that of the local file.
 bool IsItself(TProtoFtp& transport, const std::string& path, std::string_view name, const NameList& names) {
@@ -95,7 +99,10 @@ bool IsItself(TProtoFtp& transport, const std::string& path, std::string_view na
   const auto then = written ? WrittenAt(transport, name) : std::nullopt;
   const auto listed = written ? std::nullopt : ListFtpDirNames(transport);
   if (Stat(path, now) == 0 && now.modified == local.modified + moved) (void)SetTime(path, local.modified);
-  return written ? then && *then == *written + moved : listed && listed->FileOf(name).time != there.time;
+  if (written) return then && *then == *written + moved;
+  constexpr int kMinutesOfDay = 1440;
+  return listed && HasDate(there.time) &&
+         DayOf(listed->FileOf(name).time) == DayOf(AddMinutesToDosTime(there.time, -kMinutesOfDay));
 }
 
 // Whether the source has already arrived: going on with a file of its size brings nothing but compares its
@@ -111,9 +118,9 @@ bool IsWhole(TProtoFtp& transport, const std::string& local, const Entry& existi
 
 // A new name is meant as everywhere else: a host path, or a name in the same folder.
 Choice AskAboutLocal(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
-                     std::string& local) {
+                     std::string& local, const BothFiles& files = {}) {
   std::string answer = local;
-  const Choice choice = AskAboutTarget(transport, kind, anyway, flags, answer);
+  const Choice choice = AskAboutTarget(transport, kind, anyway, flags, answer, files);
   if (GoesOn(choice) && answer != local) local = WithTypedName(local, answer);
   return choice;
 }
@@ -375,7 +382,8 @@ class TreeUpload {
     NameList& names = levels_.back().names;
     std::string name = RemoteName(step);
     std::uint64_t part = PartOf(step, names, name);
-    const Choice choice = part ? Choice::Go : CheckUploadTarget(transport_, names, name, flags_, written_);
+    const Choice choice =
+        part ? Choice::Go : CheckUploadTarget(transport_, names, name, flags_, written_, &step.entry);
     declined_ = choice == Choice::Cancel;
     if (!GoesOn(choice)) return;
     written_.Insert(transport_.RemotePathOf(name));
@@ -490,15 +498,26 @@ bool RemoveFolder(TProtoFtp& transport, TreeCursor& cursor, std::string_view nam
   return !cursor.Ended() && end != kListingBrokenOff && transport.RemoveDirectory(name);
 }
 
+Versions VersionsOf(TProtoFtp& transport, const BothFiles& files) {
+  const ListedFile here{files.local->size, FileTimeToPacked(files.local->modified)};
+  ListedFile there = files.listed;
+  if (there.link) there.size = kUnknownSize;  // that of its text
+  if (IsDateOnly(there.time)) there.time -= kUnknownTimeOfDay;
+  if (const auto written = WrittenAt(transport, files.remote)) there.time = FileTimeToPacked(*written);
+  return files.upload ? Versions{there, here} : Versions{here, there};
+}
+
 }  // namespace
 
 Choice AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
-                      std::string& name) {
+                      std::string& name, const BothFiles& files) {
   TransportEvents& events = transport.Job().events;
+  const bool asks = !transport.Job().unattended && (anyway || !(flags.skipAll || flags.ReplaceAll()));
+  events.versions = asks && files.local ? VersionsOf(transport, files) : Versions();
   if (!anyway) return events.Request(kind, flags, name);
   TransferFlags anew{.deleteAll = flags.deleteAll, .backups = flags.backups};
   const Choice choice = events.Request(kind, anew, name);
-  if (anew.skipAll || anew.ReplaceAll()) flags = anew;
+  if (anew.skipAll || anew.skipOtherCase || anew.ReplaceAll()) flags = anew;
   return choice;
 }
 
@@ -583,7 +602,8 @@ Choice CheckDownloadTarget(TProtoFtp& transport, const ListEntry& source, std::s
       SeenFolders before;
       before.NoteIfNew(FolderOf(local));
       (void)StatItself(local, seen);
-      choice = AskAboutLocal(transport, kind, all || backup, flags, local);
+      choice = AskAboutLocal(transport, kind, all || backup, flags, local,
+                             {&existing, source.name, {source.size, source.time}});
       if (!GoesOn(choice)) return choice;
       if (!CheckTargetFolder(transport.Job().host, before, local)) return Choice::Cancel;
       resumes = resumable && !outdated && choice == Choice::Resume;
@@ -636,7 +656,7 @@ std::string StateOf(TProtoFtp& transport, const NameList& names, std::string_vie
 }
 
 Choice CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags,
-                         const NameList& written) {
+                         const NameList& written, const Entry* local) {
   std::optional<std::string> agreed;  // to replace what is in this state
   for (NameList::Match match; (match = FindTarget(transport, names, name)) != NameList::Match::None;) {
     const bool own = written.Find(transport.RemotePathOf(name)) != NameList::Match::None;
@@ -647,7 +667,8 @@ Choice CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& nam
     const auto kind =
         match == NameList::Match::Exact ? RequestKind::Overwrite : RequestKind::OverwriteOtherCase;
     if (asks) names.Outdate();
-    const Choice choice = AskAboutTarget(transport, kind, own && flags.ReplaceAll(), flags, name);
+    const BothFiles files{local, asked, names.FileOf(asked), true};
+    const Choice choice = AskAboutTarget(transport, kind, own && flags.ReplaceAll(), flags, name, files);
     if (!GoesOn(choice)) return choice;
     agreed = name == asked ? std::optional(there) : std::nullopt;
   }

@@ -17,10 +17,17 @@
 
 namespace remote {
 
+// Whose sizes and dates a question shows.
+struct BothFiles {
+  const Entry* local = nullptr;  // null: none are shown
+  std::string remote = "";       // its time is asked for
+  ListedFile listed = {};
+  bool upload = false;
+};
 // Asks about a target that exists. `anyway`: also after an answer "for all", which was not about this file.
 // It still counts for the others.
 Choice AskAboutTarget(TProtoFtp& transport, RequestKind kind, bool anyway, TransferFlags& flags,
-                      std::string& name);
+                      std::string& name, const BothFiles& files = {});
 // To the second. Nothing: the server does not tell.
 std::optional<FileTime> WrittenAt(TProtoFtp& transport, std::string_view name);
 // To the second, or hours apart: some servers tell the time of their own time zone.
@@ -59,7 +66,7 @@ std::string StateOf(TProtoFtp& transport, const NameList& names, std::string_vie
 // Asks for as long as `name` exists in `names`, those of the current directory, and the user gives another
 // one. No answer "for all" covers what this operation has `written`, which are full paths.
 Choice CheckUploadTarget(TProtoFtp& transport, NameList& names, std::string& name, TransferFlags& flags,
-                         const NameList& written);
+                         const NameList& written, const Entry* local = nullptr);
 
 std::string UnusedName();  // of no file on any server
 // While it lives, the transport carries out commands although the operation was cancelled: those that delete

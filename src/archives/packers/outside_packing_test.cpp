@@ -144,8 +144,8 @@ TEST_F(OutsidePacking, AWrongPasswordIsAskedForAgainAndCallsNoArchiveDamaged) {
   Shell("cd from; arj a -gsecret ../x.arj a");
   const struct {
     const char *first, *second, *told;
-  } cases[] = {{"wrong", "secret", "Password:"},
-               {"", "secret", "Password:"},
+  } cases[] = {{"wrong", "secret", "Wrong password!\rPassword:"},
+               {"", "secret", "Wrong password!\rPassword:"},
                {"", "", "Password required!"},
                {"wrong", "wrong", "Wrong password, or the archive is damaged!"}};
   for (const auto& [first, second, told] : cases) {

@@ -249,12 +249,12 @@ void PackFromArchive(QWidget* window, const FileOrder& order) {
   PackFilesCommand(window, order.side, target, order.held.ctrl);
 }
 
-std::string RemoveQuestion(const std::vector<FileData>& entries) {
+std::string RemoveQuestion(const std::vector<FileData>& entries, bool toTrash) {
   const std::string what =
       entries.size() == 1
           ? FormatText(text::kReallyRemoveFromArchive, DisplayName(entries[0].Name))
           : FormatText(text::kReallyRemoveSeveralFromArchive, entries.size()) + FirstNames(entries);
-  return what + NotRestorableLine(entries.size());
+  return toTrash ? what : what + NotRestorableLine(entries.size());
 }
 
 void DeleteFromArchiveCommand(QWidget* window, Side side, const ArchivePlace& place) {
@@ -266,7 +266,9 @@ void DeleteFromArchiveCommand(QWidget* window, Side side, const ArchivePlace& pl
                       .entries = taken->entries};
   if (!CanChange(window, request)) return;
   ConfigurePackersOnFirstUse();
-  if (!Agrees(window, kDeleteHelp, RemoveQuestion(taken->entries), BoxButtons::YesNoCancel)) return;
+  // A GZ archive goes with its one file.
+  const bool toTrash = Panel(side).location.archiveType == kGz && UsesTrash(false);
+  if (!Agrees(window, kDeleteHelp, RemoveQuestion(taken->entries, toTrash), BoxButtons::YesNoCancel)) return;
   const auto work = [request, listed](Operation& operation, EntryStates& states) {
     return NoteDone(DeleteListed(request, *listed, operation), request, states);
   };

@@ -238,17 +238,21 @@ bool AskVolumes(QWidget* window, PackAnswer& answer, bool removable) {
 }
 
 bool AskPassword(QWidget* window, std::string& password) {
-  const auto ask = [&](int caption, std::string& typed) {
+  const auto ask = [&](int caption, std::string& typed, const std::string& hint = "") {
     TextQuestion question{.caption = LoadLangString(caption),
-                          .prompt = LoadLangString(text::kArchivePassword),
+                          .prompt = hint + LoadLangString(text::kArchivePassword),
                           .password = true};
     return InputDialog(window, question) == kOk && (typed = question.text, true);
   };
   do
     if (!ask(text::kPasswordRequired, password)) return false;
   while (password.empty());  // which would not encrypt
-  for (std::string again; again != password;)
-    if (!ask(text::kPasswordAgain, again)) return false;
+  std::string hint, again;
+  do {
+    hint += LoadLangString(text::kPasswordAgain) + "\r";
+    if (!ask(text::kPasswordAgain, again, hint)) return false;
+    hint = LoadLangString(text::kPasswordsDiffer) + "\r";
+  } while (again != password);
   return true;
 }
 

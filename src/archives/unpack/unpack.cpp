@@ -108,7 +108,7 @@ bool TakesPassword(Archive& archive, const std::string& password, const Wanted& 
 // Once more after a mistyped one, or each entry would have a box of its own. `isRight` may respell it.
 bool AskPassword(OperationHost& host, std::string& password, const std::function<bool()>& isRight) {
   for (int asked = 0; asked < 2; ++asked) {
-    if (!AskArchivePassword(host, password)) return false;
+    if (!AskArchivePassword(host, password, asked > 0)) return false;
     if (isRight()) break;
   }
   return true;

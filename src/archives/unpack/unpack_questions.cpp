@@ -83,9 +83,10 @@ std::string UnpackErrorText(Result result, std::string_view name, std::string_vi
   return {};
 }
 
-bool AskArchivePassword(OperationHost& host, std::string& password) {
+bool AskArchivePassword(OperationHost& host, std::string& password, bool again) {
+  const std::string hint = again ? LoadLangString(text::kWrongPassword) + "\r" : "";
   TextQuestion question{.caption = LoadLangString(text::kPasswordRequired),
-                        .prompt = LoadLangString(text::kArchivePassword),
+                        .prompt = hint + LoadLangString(text::kArchivePassword),
                         .password = true};
   if (host.AskText(question) != kOk) return false;
   password = std::move(question.text);

@@ -27,6 +27,7 @@ TargetAnswer CheckUnpackOverwrite(Operation& operation, const FileData& entry, F
 // `name` is the target of the entry; "" when it was only tested. `kept`: the damaged file stands there.
 std::string UnpackErrorText(Result result, std::string_view name, std::string_view archive,
                             bool kept = false);
-bool AskArchivePassword(OperationHost& host, std::string& password);  // false: cancelled
+// False: cancelled. `again`: the last one was wrong.
+bool AskArchivePassword(OperationHost& host, std::string& password, bool again);
 
 }  // namespace archives

@@ -10,6 +10,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "panels/drawing/path_display.h"
+#include "panels/model/archive_ext.h"
 #include "panels/model/shell_place.h"
 #include "panels/result_list.h"
 #include "platform/ascii.h"
@@ -113,6 +114,8 @@ MenuItems EntryMenu(const PanelState& panel, const std::vector<int>& rows) {
   menu.Add(Verb::Cut, text::kShellCut);
   menu.Add(Verb::Copy, text::kShellCopy);
   menu.Add(Verb::Pack, text::kPackFiles, local);
+  const auto isArchive = [&](int row) { return IsArchiveExt(panel.List()[row].GetExt()); };
+  menu.Add(Verb::Unpack, text::kUnpackFiles, local && files && std::ranges::all_of(rows, isArchive));
   menu.Add(Verb::Paste, text::kShellPaste, oneFolder);
   menu.Separate();
   menu.Add(Verb::Shortcut, text::kMenuCreateShortcut);

@@ -19,6 +19,7 @@ enum class Verb {
   Cut,
   Copy,
   Pack,
+  Unpack,
   Paste,
   Shortcut,  // a symbolic link beside the entry
   Delete,

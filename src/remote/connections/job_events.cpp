@@ -31,7 +31,7 @@ void JobEvents::Names(const std::string& source, const std::string& target) {
 }
 
 Choice JobEvents::Request(RequestKind kind, TransferFlags& flags, std::string& text) {
-  return RequestFtpString(host_, kind, text, flags);
+  return RequestFtpString(host_, kind, text, flags, versions);
 }
 
 bool JobEvents::RequestLogin(RequestKind kind, const std::string& server, std::string& text) {

@@ -389,8 +389,9 @@ std::optional<CopyResult> RemoteFolder::AskAboutName(std::string& name, const En
     const std::string state = asks ? StateOf(transport_, target.names, bare) : "";
     if (agreed == state && !(older && resumeAt > 0)) return std::nullopt;
     std::string answer = bare;
-    const Choice choice =
-        unfinished && !older ? Choice::Resume : AskAboutTarget(transport_, kind, anyway, flags_, answer);
+    const Choice choice = unfinished && !older ? Choice::Resume
+                                               : AskAboutTarget(transport_, kind, anyway, flags_, answer,
+                                                                {local, bare, listed, true});
     if (!GoesOn(choice)) return Declined(choice);
     resumeAt = resumable && !older && choice == Choice::Resume ? there : 0;
     if (asks) targets_.erase(folder);

@@ -466,15 +466,13 @@ TEST_F(OnStore, APartIsNotContinuedFromAFileThatChangedWhileItWasSent) {
   const std::string first(100'000, 'a'), second = "b" + first.substr(1);
   const ConnectionSettings account = store.Login();
   std::string name = "up";
-  Make(name, first);
-  store.before = [this](ScriptedFtp::Turn& turn) {
-    if (turn.Is("STOR")) progress.Cancel();
-    return false;
-  };
-  host.Answer(kOk);  // it was aborted
-  EXPECT_EQ(RemoteFolder(Connect(account), "/").Upload(At(name), name), kStopped);
+  Entry before;
+  ASSERT_EQ(Stat(Make(name, first), before), 0);
+  {
+    const UploadNote sent(Connect(account), "/up", before);
+    progress.Cancel();
+  }
   progress.Restart();
-  store.before = {};
   store.Write("/up", first.substr(0, 60'000), std::time(nullptr) + 60);
   Make(name, second);
   host.Answer(kResume).Answer(kOverwrite);

@@ -86,8 +86,7 @@ CopyResult ServerToServer::Copy(const FileData& entry) {
       entry.IsDir() ? Choice::Go : CheckUploadTarget(target_, names_, name, flags_, written_);
   if (!GoesOn(choice)) return choice == Choice::Cancel ? kStopped : kSkipped;
   if (Refuses(entry, name)) return kStopped;  // the user may have chosen the source's name
-  const bool isLink = entry.Flags & flag::kLink;
-  if (!entry.IsDir() && check_.IsSource(source_, entry.Name, isLink, target_, name, names_)) {
+  if (!entry.IsDir() && check_.IsSource(source_, entry.Name, target_, name, names_)) {
     Warn(host, text::kOntoItself, kFtpCaption);
     return kStopped;
   }

@@ -4,6 +4,8 @@
 
 #include "fileops/job/overwrite.h"
 #include "fileops/question_buttons.h"
+#include "foundation/text/number_text.h"
+#include "foundation/text/shown_time.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "platform/paths.h"
@@ -44,21 +46,36 @@ std::optional<Choice> AskNewName(OperationHost& host, std::string& name) {
   return Choice::Go;
 }
 
+std::string SizesAndDates(const Versions& versions) {
+  std::string text;
+  for (const auto& [heading, file] : {std::pair(text::kOverwriteHeading, versions.there),
+                                      std::pair(text::kWithFileHeading, versions.coming)}) {
+    if (!HasDate(file.time)) return "";
+    text += (text.empty() ? "\r\r" : "\r") + LoadLangString(heading);
+    if (file.size != kUnknownSize)
+      text += FormatText(text::kSizeInBytes, Int64ToStrSep(static_cast<std::int64_t>(file.size))) + ", ";
+    text += FormatDosDate(file.time, true) + " " + ShownTime(file.time, true);
+  }
+  return text;
+}
+
 std::optional<Choice> AskOverwrite(OperationHost& host, RequestKind kind, std::string& name,
-                                   TransferFlags& flags) {
-  if (flags.skipAll) return Choice::Skip;
+                                   TransferFlags& flags, const Versions& versions) {
+  const bool otherCase = kind == RequestKind::OverwriteOtherCase;
+  if (otherCase ? flags.skipOtherCase : flags.skipAll) return Choice::Skip;
   if (flags.ReplaceAll()) return flags.resumeAll ? Choice::Resume : Choice::Go;
   enum { kOverwrite = kFirstAnswer, kOverwriteAll, kSkip, kEnd, kSkipAll, kRename, kResume, kResumeAll };
   std::string buttons = LoadLangString(text::kOverwriteSkipRenameButtons);
   if (kind == RequestKind::OverwriteOrResume)
     buttons += "\t" + LoadLangString(text::kResume) + ";" + LoadLangString(text::kResumeAll);
-  const int question = kind == RequestKind::OverwriteOtherCase ? text::kExistsInOtherCase
-                       : kind == RequestKind::OverwriteOlder   ? text::kPartOfAnotherVersion
-                                                               : text::kTargetExists;
+  const int question = otherCase                             ? text::kExistsInOtherCase
+                       : kind == RequestKind::OverwriteOlder ? text::kPartOfAnotherVersion
+                                                             : text::kTargetExists;
   host.Beep(BeepKind::Question);
-  const int answer = host.Ask({FormatText(question, DisplayName(name)), kFtpCaption, buttons});
+  const std::string text = FormatText(question, DisplayName(name)) + SizesAndDates(versions);
+  const int answer = host.Ask({text, kFtpCaption, buttons});
   flags.overwriteAll = answer == kOverwriteAll;
-  flags.skipAll = answer == kSkipAll;
+  (otherCase ? flags.skipOtherCase : flags.skipAll) |= answer == kSkipAll;
   flags.resumeAll = answer == kResumeAll;
   switch (answer) {
     case kOverwrite:
@@ -77,9 +94,9 @@ std::optional<Choice> AskOverwrite(OperationHost& host, RequestKind kind, std::s
   }
 }
 
-std::optional<Choice> AskResumeAborted(OperationHost& host, std::string& name) {
+std::optional<Choice> AskResumeAborted(OperationHost& host, std::string& name, const Versions& versions) {
   enum { kOverwrite = kFirstAnswer, kResume, kEnd, kRename };
-  switch (host.Ask({FormatText(text::kTargetExists, DisplayName(name)), kFtpCaption,
+  switch (host.Ask({FormatText(text::kTargetExists, DisplayName(name)) + SizesAndDates(versions), kFtpCaption,
                     LoadLangString(text::kOverwriteResumeButtons)})) {
     case kOverwrite:
       return Choice::Go;
@@ -112,16 +129,16 @@ std::optional<Choice> AskOtherName(OperationHost& host, std::string& name, Trans
   }
 }
 
-std::optional<Choice> AskOnce(OperationHost& host, RequestKind kind, std::string& text,
-                              TransferFlags& flags) {
+std::optional<Choice> AskOnce(OperationHost& host, RequestKind kind, std::string& text, TransferFlags& flags,
+                              const Versions& versions) {
   switch (kind) {
     case RequestKind::Overwrite:
     case RequestKind::OverwriteOtherCase:
     case RequestKind::OverwriteOrResume:
     case RequestKind::OverwriteOlder:
-      return AskOverwrite(host, kind, text, flags);
+      return AskOverwrite(host, kind, text, flags, versions);
     case RequestKind::ResumeAborted:
-      return AskResumeAborted(host, text);
+      return AskResumeAborted(host, text, versions);
     case RequestKind::CannotCreate:
       return AskOtherName(host, text, flags);
     default:
@@ -132,9 +149,10 @@ std::optional<Choice> AskOnce(OperationHost& host, RequestKind kind, std::string
 
 }  // namespace
 
-Choice RequestFtpString(OperationHost& host, RequestKind kind, std::string& text, TransferFlags& flags) {
+Choice RequestFtpString(OperationHost& host, RequestKind kind, std::string& text, TransferFlags& flags,
+                        const Versions& versions) {
   for (;;)
-    if (const std::optional<Choice> choice = AskOnce(host, kind, text, flags)) return *choice;
+    if (const std::optional<Choice> choice = AskOnce(host, kind, text, flags, versions)) return *choice;
 }
 
 bool AskForLogin(OperationHost& host, RequestKind kind, const std::string& server, std::string& text) {

@@ -447,7 +447,7 @@ TEST_F(OnStore, APassivePortThatCannotBeReachedCostsNoFileThatIsThere) {
   ASSERT_TRUE(folder.List());
   std::string name = "up";
   store.before = [this](ScriptedFtp::Turn& turn) {
-    if (!turn.Is("PASV") || store.Count("MDTM") < 2) return false;
+    if (!turn.Is("PASV") || store.Count("MDTM") < 3) return false;
     turn.control.Say("227 (127,0,0,1,0,1)");
     return true;
   };

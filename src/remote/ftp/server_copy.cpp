@@ -50,13 +50,10 @@ bool ListTheSame(TProtoFtp& one, TProtoFtp& other) {
 
 }  // namespace
 
-bool SameFileCheck::IsSource(TProtoFtp& source, std::string_view sourceName, bool sourceIsLink,
-                             TProtoFtp& target, std::string_view targetName, const NameList& there) {
-  if (there.Find(targetName) == NameList::Match::None) return false;
-  if ((sourceIsLink || there.FileOf(targetName).link) &&
-      source.LastWritten(sourceName) == target.LastWritten(targetName))
-    return true;
-  if (!SameButForCase(sourceName, targetName)) return false;
+bool SameFileCheck::IsSource(TProtoFtp& source, std::string_view sourceName, TProtoFtp& target,
+                             std::string_view targetName, const NameList& there) {
+  if (there.Find(targetName) == NameList::Match::None || !SameButForCase(sourceName, targetName))
+    return false;
   if (!oneFolder_) oneFolder_ = StandsIn(source, target, target.GetDirectory());
   if (!oneFolder_) oneFolder_ = ListTheSame(source, target);
   return *oneFolder_;
@@ -122,8 +119,8 @@ class ServerCopy {
   bool MayBeOneFile(std::string_view sourceName, std::string_view targetName) {
     const std::optional<FileTime> from = WrittenAt(*source_, sourceName),
                                   to = WrittenAt(*target_, targetName);
-    return from && to && MayBeSameTime(*from, *to) &&
-           source_->SizeOf(sourceName) == target_->SizeOf(targetName);
+    return !from || !to ||
+           (MayBeSameTime(*from, *to) && source_->SizeOf(sourceName) == target_->SizeOf(targetName));
   }
 
   Result Send(std::string_view sourceName, std::string_view targetName, std::uint64_t size, bool replaces) {
@@ -272,7 +269,7 @@ class ServerCopy {
     if (name.find('/') != name.npos) return from_.PassOver(name), Result::Copied;
     const Choice choice = CheckUploadTarget(*target_, names, name, flags, written);
     if (!GoesOn(choice)) return choice == Choice::Cancel ? Result::Aborted : Result::Copied;
-    if (check.IsSource(*source_, entry.name, entry.IsLink(), *target_, name, names)) return Result::Failed;
+    if (check.IsSource(*source_, entry.name, *target_, name, names)) return Result::Failed;
     const bool replaces = names.Find(name) != NameList::Match::None;
     names.Insert(name);
     written.Insert(target_->RemotePathOf(name));

@@ -20,12 +20,11 @@ enum class ServerCopyResult {
 };
 
 // Finds the targets that are the source itself: STOR empties them before they are read. Two logins, two
-// addresses and links show one folder as two, and either file may be a link to the other. One for each pair
-// of folders; both connections stand there.
+// addresses and links show one folder as two. One for each pair of folders; both connections stand there.
 class SameFileCheck {
  public:
   // `there` are the names at the target.
-  bool IsSource(TProtoFtp& source, std::string_view sourceName, bool sourceIsLink, TProtoFtp& target,
+  bool IsSource(TProtoFtp& source, std::string_view sourceName, TProtoFtp& target,
                 std::string_view targetName, const NameList& there);
 
  private:

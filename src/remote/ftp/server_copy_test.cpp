@@ -17,13 +17,16 @@ TEST_F(OnStore, ACopyThatIsTheSourceItselfEmptiesNothing) {
   for (const char* folder : {"/home/pub", "/other", "/links"}) {
     ServerToServer between(home, "/pub", all, TransferMode::Binary, false);
     ASSERT_TRUE(between.Prepare(folder, 2));
-    EXPECT_EQ(between.Copy({.Name = "a", .Size = 8}), kStopped) << folder;
+    // Another server may have such a link with the same date, so that one is copied, by way of a new file.
+    const bool link = folder == std::string("/links");
+    EXPECT_EQ(between.Copy({.Name = "a", .Size = 8}), link ? kDone : kStopped) << folder;
     EXPECT_EQ(store.Contents("/home/pub/a"), "contents") << folder;
     EXPECT_EQ(store.Names(folder), std::vector<std::string>{"a"});
   }
+  store.Link("/links/a", "/home/pub/a");
   ServerToServer fromLink(Connect(), "/links", all, TransferMode::Binary, false);
   ASSERT_TRUE(fromLink.Prepare("/home/pub", 1));
-  EXPECT_EQ(fromLink.Copy({.Name = "a", .Size = 11, .Flags = flag::kLink}), kStopped);
+  EXPECT_EQ(fromLink.Copy({.Name = "a", .Size = 11, .Flags = flag::kLink}), kDone);
   EXPECT_EQ(store.Contents("/home/pub/a"), "contents");
   TransferFlags flags{.overwriteAll = true};
   NameList written;

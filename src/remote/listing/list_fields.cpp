@@ -219,10 +219,11 @@ DosTime ListDate::Packed() const {
   return PackDosTime({word(year), word(month), word(day), word(hour), word(minute), word(second)});
 }
 
-// The server's clock may be up to two days ahead.
+// The server's clock may be up to two days ahead, so on New Year's Eve it may list January.
 void ListDate::TakeYearFrom(const TDosTimeRec& today) {
   const int ahead = month - today.Month;
   year = today.Year - (ahead > 1 || (ahead == 1 && day > 2) || (ahead == 0 && day > today.Day + 2));
+  if (today.Month == 12 && month == 1 && day + 31 <= today.Day + 2) ++year;
 }
 
 void ListDate::ApplyHalfOfDay(bool pm) {

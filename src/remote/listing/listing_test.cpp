@@ -69,6 +69,21 @@ TEST(FtpListing, ReadsTheLinesOfEverySystem) {
   for (auto c : cases) EXPECT_EQ(Shown(ParseFtpListLine(c.line, c.type, kToday)), c.entry) << c.line;
 }
 
+TEST(FtpListing, FindsTheYearAlsoAroundNewYear) {
+  const struct {
+    TDosTimeRec today;
+    const char *day, *date;
+  } cases[] = {{{2026, 12, 31}, "Jan  1", "20270101043000"}, {{2026, 12, 31}, "Jan  2", "20270102043000"},
+               {{2026, 12, 31}, "Jan  3", "20260103043000"}, {{2026, 12, 29}, "Jan  1", "20260101043000"},
+               {{2027, 1, 1}, "Dec 31", "20261231043000"},   {{2027, 1, 30}, "Feb  1", "20270201043000"}};
+  ServerType type = ServerType::Unix;
+  for (const auto& [today, day, date] : cases)
+    EXPECT_EQ(DosTimeToDigits(
+                  ParseFtpListLine(std::string("-rw-r--r-- 1 u g 9 ") + day + " 04:30 f", type, today).time),
+              date)
+        << day;
+}
+
 TEST(FtpListing, KeepsTheFormatThatItRecognises) {
   ServerType type = ServerType::Automatic;
   std::vector<ListEntry> entries;

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "fileops/question_buttons.h"
 #include "foundation/files/look_up.h"
 #include "foundation/files/make_and_erase.h"
 #include "foundation/settings.h"
@@ -28,6 +29,10 @@ using namespace remote;
 
 constexpr FileTime kHour = 3'600'000'000'000;
 constexpr int kDeepest = 64;  // some servers show a link to a parent as a folder
+
+constexpr DosTime WithoutSeconds(DosTime time) {
+  return time & ~0x1Fu;
+}
 
 DosTime AddHours(DosTime time, double hours) {
   return AddMinutesToDosTime(time, std::lround(hours * 60));
@@ -93,9 +98,17 @@ class ServerWork {
     std::string target = transfer.target;
     if (run_.lowerCase)
       target = target.substr(0, transfer.existingLength) + Lower(target.substr(transfer.existingLength));
-    if (!folder_ || folder_->Path() != PathOf(FolderOf(target))) {
+    const std::string path = AddSlash(PathOf(FolderOf(target)));
+    if (!run_.unmadeFolder.empty() && path.starts_with(run_.unmadeFolder)) return true;
+    if (const std::string link =
+            LinkOnWayTo(FolderOf(std::string_view(target).substr(0, transfer.existingLength)));
+        !link.empty())
+      return SkipBehindLink(run_, AddSlash(link));
+    constexpr int kLongRunMs = 10'000;  // others write to the folder, too
+    if (NowMs() - datesTakenMs_ > kLongRunMs) TakeOverDates();
+    if (!folder_ || AddSlash(folder_->Path()) != path) {
       TakeOverDates();
-      if (!MakeFolders(FolderOf(target))) return false;
+      if (!MakeFolders(FolderOf(target))) return SkipUnmade();
     }
     RemoteFolder& there = FolderAt(FolderOf(target));
     const std::string local = folder + transfer.file.name;
@@ -109,10 +122,10 @@ class ServerWork {
       return there.Upload(local, name);
     });
     NoteSent(run_, base_, AddSlash(there.Path()) + name);
-    if (end == kDone) SendDate(name, transfer.file.time);
+    const bool dated = end == kDone && SendDate(name, transfer.file.time);
     const bool declined = end == kSkipped || (end == kStopped && !ftp_.Cancelled());
     if (!declined && before.IsPlainFile() && run_.keepsDatesInStep)
-      sent_.push_back({local, name, before, end != kDone});
+      sent_.push_back({local, name, before, end != kDone, dated});
     return end != kStopped && (end != kFailed || there.AskToGoOn(local));
   }
 
@@ -141,6 +154,7 @@ class ServerWork {
   // run from fetching the broken file over the good one.
   void TakeOverDates() {
     const std::vector<Sent> sent = std::exchange(sent_, {});
+    datesTakenMs_ = NowMs();
     const auto listing = sent.empty() ? std::nullopt : folder_->ListWhole();
     if (!listing) {  // cancelled or cut off: what was broken there is not younger than this moment
       for (const Sent& each : sent)
@@ -154,9 +168,14 @@ class ServerWork {
                    AddSlash(folder_->Path()) + each.name);  // a part is known by its date now
       const FileData* entry = exact[each.name] ? exact[each.name] : folded[FoldCase(each.name)];
       if (!entry || !HasDate(entry->DateTime) || (entry->Flags & flag::kDateOnly)) continue;
-      const DosTime there = LocalTimeOf(*entry, run_.hourOffset);
-      if (CompareDosTimes(there, FileTimeToPacked(each.before.modified)) != 0)
-        SetLocalDate(each, PackedToFileTime(there));
+      const DosTime there = LocalTimeOf(*entry, run_.hourOffset),
+                    here = FileTimeToPacked(each.before.modified);
+      const bool sameSize = entry->Size == static_cast<std::int64_t>(each.before.size),
+                 sameDate = MayBeSameTime(PackedToFileTime(there), PackedToFileTime(here)) ||
+                            MayBeSameTime(PackedToFileTime(there), PackedToFileTime(WithoutSeconds(here)));
+      // Else somebody has written it since.
+      const bool ours = each.failed || ((sameSize || run_.transferMode != 'I') && (sameDate || !each.dated));
+      if (ours && CompareDosTimes(there, here) != 0) SetLocalDate(each, PackedToFileTime(there));
     }
   }
 
@@ -164,7 +183,7 @@ class ServerWork {
   struct Sent {
     std::string local, name;
     Entry before;
-    bool failed;
+    bool failed, dated;
   };
 
   static SyncFile Unknown() { return {.link = true}; }  // like no listed file: links have no rows
@@ -257,21 +276,27 @@ class ServerWork {
       RemoteFolder(ftp_, PathOf(parent)).MakeFolder(std::string(NameOf(DelBackslash(folder))));
       if (EnterFolder(PathOf(folder))) return true;
     }
-    if (!ftp_.Cancelled() && ftp_.ReadyCheck())
-      run_.operation.host.Box({.text = LoadLangString(text::kCannotCreateRemoteFolder),
-                               .caption = DisplayName(PathOf(folder)),
-                               .icon = BoxIcon::Warning});
+    run_.unmadeFolder = AddSlash(PathOf(folder));
     return false;
   }
 
-  void SendDate(const std::string& name, DosTime time) {
+  bool SkipUnmade() {
+    return !ftp_.Cancelled() && ftp_.ReadyCheck() &&
+           AskUser(run_.operation.host,
+                   TextAbout(text::kCannotCreateRemoteFolder, DisplayName(run_.unmadeFolder)),
+                   LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
+  }
+
+  bool SendDate(const std::string& name, DosTime time) {
     const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
-    if (!server || !setsDates_ || !HasDate(time)) return;
+    if (!server || !setsDates_ || !HasDate(time)) return false;
     const bool utc = server->NamesMfmt() || server->TellsUtc() || ListsUtc(run_.hourOffset);
     const std::string digits =
         DosTimeToDigits(AddHours(time, -(utc ? HoursEastOfUtc(time) : run_.hourOffset)));
     const std::string command = server->NamesMfmt() ? "MFMT " : "MDTM ";
-    setsDates_ = ftp_.SendCommand(command + digits + " " + PathToServer(name)) || server->CanUseMdtm();
+    const bool set = ftp_.SendCommand(command + digits + " " + PathToServer(name));
+    setsDates_ = set || server->CanUseMdtm();
+    return set;
   }
 
   TProtoFtp& ftp_;
@@ -284,6 +309,7 @@ class ServerWork {
   std::optional<RemoteFolder> above_;                   // the folder that was asked for links last
   std::unordered_map<std::string, std::string> links_;  // on the way to each folder
   bool setsDates_ = true;
+  std::int64_t datesTakenMs_ = NowMs();
 };
 
 class ServerSide : public SyncSide {
@@ -312,7 +338,10 @@ class ServerSide : public SyncSide {
     if (!HasDate(listed.DateTime) || (listed.Flags & flag::kDateOnly)) return std::nullopt;
     // Smaller differences are those of clocks, but for the few zones that have quarters of an hour.
     const int steps = std::abs(std::fmod(HoursEastOfUtc(CurrentDosTime()), 0.5)) == 0.25 ? 4 : 2;
-    return -std::round(steps * static_cast<double>(PackedToFileTime(listed.DateTime) - made) / kHour) / steps;
+    const double exact = static_cast<double>(made - PackedToFileTime(listed.DateTime)) / kHour,
+                 rounded = std::round(steps * exact) / steps;
+    if (constexpr int kMostApart = 26; std::abs(exact) > kMostApart) return std::nullopt;  // no zone at all
+    return std::abs(known - exact) < std::abs(rounded - exact) ? known : rounded;
   }
 
   std::string ListedOtherwise(const std::string& folder, const std::vector<std::string>& lacking,

@@ -583,6 +583,14 @@ TEST_F(Synchronizing, AServerOfAnotherTimeZoneBringsNoOldVersionBack) {
   }
   EXPECT_EQ(store.Names("/pub"), std::vector<std::string>{"f"});
   {
+    store.manners.hoursEast = 5.75;
+    request.hourOffset = -5.75;  // the user knows better than half hours
+    Compare();
+    EXPECT_TRUE(Run());
+    EXPECT_EQ(comparison.request.hourOffset, -5.75);
+    store.manners.hoursEast = 0;
+  }
+  {
     const TimeZone tenMinutesSlow("XYZ0:10");  // like a clock of the server that is fast
     request.hourOffset = 0;
     Compare();
@@ -997,6 +1005,46 @@ TEST_F(Synchronizing, APartThatACrashHasLeftOnAServerIsNotFetchedOverTheGoodFile
   EXPECT_TRUE(Run());
   EXPECT_EQ(Compare(), "a=");
   EXPECT_TRUE(Shell("cmp l/a served/a"));
+  remote::FreeSlot(*connection);
+}
+
+TEST_F(Synchronizing, AServersFolderThatIsNotMadeOrHasBecomeALinkHoldsUpOnlyItsOwnFiles) {
+  remote::FtpStore store;
+  for (const char* name : {"/pub/notes", "/pub/docs/x", "/elsewhere/x"})
+    store.Write(name, "old", 1'000'000'000);
+  for (const char* name : {"docs\\x", "notes\\n", "notes\\sub\\n", "z\\n"})
+    Make("l\\" + std::string(name), "new");
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
+  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  request.rules.asymmetric = false;
+  EXPECT_EQ(Compare(), "notes< docs\\x> notes\\n> notes\\sub\\n> z\\n>");
+  comparison.rows[0].direction = Direction::None;
+  store.Remove("/pub/docs");
+  store.Link("/pub/docs", "/elsewhere");
+  host.Answer(buttons::SkipCancel::kSkip).Answer(buttons::SkipCancel::kSkip);
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(store.Contents("/elsewhere/x"), "old");
+  EXPECT_EQ(store.Contents("/pub/notes"), "old");
+  EXPECT_EQ(store.Contents("/pub/z/n"), "new");
+  remote::FreeSlot(*connection);
+}
+
+TEST_F(Synchronizing, WhatAColleagueWritesDuringALongRunIsNewerAfterIt) {
+  remote::FtpStore store;
+  store.MakeFolder("/pub");
+  store.before = [&store](remote::ScriptedFtp::Turn& turn) {
+    if (turn.Is("STOR b")) store.Write("/pub/a", "by a colleague", std::time(nullptr) + 120);
+    return false;
+  };
+  for (const char* name : {"l\\a", "l\\b"}) Make(name, "mine");
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
+  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  EXPECT_EQ(Compare(), "a> b>");
+  EXPECT_TRUE(Run());
+  request.rules.asymmetric = false;
+  EXPECT_EQ(Compare(), "a< b=");
   remote::FreeSlot(*connection);
 }
 

@@ -11,6 +11,7 @@
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/message_box.h"
+#include "panels/load.h"
 #include "panels/model/shell_place.h"
 #include "panels/result_list.h"
 
@@ -95,7 +96,7 @@ bool ClipboardHasFiles() {
 }
 
 void Paste(QWidget* window, Side side, const std::string& folder) {
-  if (folder.empty()) return QApplication::beep();
+  if (folder.empty()) return ShowNotSupported(PanelHost());
   const Carried files = ReadCarried(QApplication::clipboard()->mimeData());
   if (!TellForeign(window, files)) return;
   // A program that is busy for some seconds misses the toolkit's time limit.

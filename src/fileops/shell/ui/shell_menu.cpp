@@ -42,14 +42,9 @@ namespace {
 using Deed = std::function<void()>;
 
 constexpr std::pair<Verb, int> kCommands[] = {
-    {Verb::View, cm_View},
-    {Verb::Cut, cm_CutToClipboard},
-    {Verb::Copy, cm_CopyToClipboard},
-    {Verb::Pack, cm_PackFiles},
-    {Verb::Shortcut, cm_CreateShortcut},
-    {Verb::Delete, cm_Delete},
-    {Verb::Rename, cm_Rename},
-    {Verb::Open, cm_Open},
+    {Verb::View, cm_View},      {Verb::Cut, cm_CutToClipboard}, {Verb::Copy, cm_CopyToClipboard},
+    {Verb::Pack, cm_PackFiles}, {Verb::Unpack, cm_UnpackFiles}, {Verb::Shortcut, cm_CreateShortcut},
+    {Verb::Delete, cm_Delete},  {Verb::Rename, cm_Rename},      {Verb::Open, cm_Open},
 };
 
 void Post(int command, std::int64_t argument = 0) {
