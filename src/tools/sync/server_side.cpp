@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 #include <ranges>
 #include <unordered_map>
 #include <utility>
@@ -19,6 +18,7 @@
 #include "remote/connections/slots.h"
 #include "remote/ftp/ftp_client.h"
 #include "remote/transfer_notes.h"
+#include "tools/sync/server_times.h"
 #include "tools/sync/sides.h"
 
 namespace tools {
@@ -27,34 +27,7 @@ namespace {
 
 using namespace remote;
 
-constexpr FileTime kHour = 3'600'000'000'000;
 constexpr int kDeepest = 64;  // some servers show a link to a parent as a folder
-
-constexpr DosTime WithoutSeconds(DosTime time) {
-  return time & ~0x1Fu;
-}
-
-DosTime AddHours(DosTime time, double hours) {
-  return AddMinutesToDosTime(time, std::lround(hours * 60));
-}
-
-// Of this computer, then.
-double HoursEastOfUtc(DosTime local) {
-  return static_cast<double>(FileTimeOfDigits(DosTimeToDigits(local)).value_or(0) - PackedToFileTime(local)) /
-         kHour;
-}
-
-// The difference is that of today. A server that lists UTC has no summer time, so there it changes with ours.
-bool ListsUtc(double hourOffset) {
-  return hourOffset == HoursEastOfUtc(CurrentDosTime());
-}
-
-DosTime LocalTimeOf(const FileData& entry, double hourOffset) {
-  if (!HasDate(entry.DateTime) || (entry.Flags & flag::kZoneKnown)) return entry.DateTime;
-  return ListsUtc(hourOffset)
-             ? FileTimeToPacked(FileTimeOfDigits(DosTimeToDigits(entry.DateTime)).value_or(0))
-             : AddHours(entry.DateTime, hourOffset);
-}
 
 SyncFile FileOf(const FileData& entry, double hourOffset) {
   return {.name = entry.Name,
@@ -170,11 +143,10 @@ class ServerWork {
       if (!entry || !HasDate(entry->DateTime) || (entry->Flags & flag::kDateOnly)) continue;
       const DosTime there = LocalTimeOf(*entry, run_.hourOffset),
                     here = FileTimeToPacked(each.before.modified);
-      const bool sameSize = entry->Size == static_cast<std::int64_t>(each.before.size),
-                 sameDate = MayBeSameTime(PackedToFileTime(there), PackedToFileTime(here)) ||
-                            MayBeSameTime(PackedToFileTime(there), PackedToFileTime(WithoutSeconds(here)));
+      const bool sameSize =
+          run_.transferMode != 'I' || entry->Size == static_cast<std::int64_t>(each.before.size);
       // Else somebody has written it since.
-      const bool ours = each.failed || ((sameSize || run_.transferMode != 'I') && (sameDate || !each.dated));
+      const bool ours = each.failed || (sameSize && (!each.dated || KeepsDate(there, here)));
       if (ours && CompareDosTimes(there, here) != 0) SetLocalDate(each, PackedToFileTime(there));
     }
   }
@@ -290,9 +262,8 @@ class ServerWork {
   bool SendDate(const std::string& name, DosTime time) {
     const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
     if (!server || !setsDates_ || !HasDate(time)) return false;
-    const bool utc = server->NamesMfmt() || server->TellsUtc() || ListsUtc(run_.hourOffset);
-    const std::string digits =
-        DosTimeToDigits(AddHours(time, -(utc ? HoursEastOfUtc(time) : run_.hourOffset)));
+    const bool utc = server->NamesMfmt() || server->TellsUtc();
+    const std::string digits = DosTimeToDigits(ServerTimeOf(time, run_.hourOffset, utc));
     const std::string command = server->NamesMfmt() ? "MFMT " : "MDTM ";
     const bool set = ftp_.SendCommand(command + digits + " " + PathToServer(name));
     setsDates_ = set || server->CanUseMdtm();
@@ -336,12 +307,7 @@ class ServerSide : public SyncSide {
     const AfterCancel cleaning(*ftp);
     if (ftp->Connected()) ftp->RemoveDirectory(AddSlash(folder) + name);
     if (!HasDate(listed.DateTime) || (listed.Flags & flag::kDateOnly)) return std::nullopt;
-    // Smaller differences are those of clocks, but for the few zones that have quarters of an hour.
-    const int steps = std::abs(std::fmod(HoursEastOfUtc(CurrentDosTime()), 0.5)) == 0.25 ? 4 : 2;
-    const double exact = static_cast<double>(made - PackedToFileTime(listed.DateTime)) / kHour,
-                 rounded = std::round(steps * exact) / steps;
-    if (constexpr int kMostApart = 26; std::abs(exact) > kMostApart) return std::nullopt;  // no zone at all
-    return std::abs(known - exact) < std::abs(rounded - exact) ? known : rounded;
+    return MeasureHourOffset(made, listed.DateTime, known);
   }
 
   std::string ListedOtherwise(const std::string& folder, const std::vector<std::string>& lacking,

@@ -283,6 +283,7 @@ void RenameFields::ListSaved() {
   for (int row = kHeading; row < kSeparator; ++row)
     saved_->addItem(ToQt(LoadLangString(text::kLoadOrSaveSettings + row)));
   const std::vector<std::string> names = SavedRenames(MainSettings());
+  saved_->setMinimumContentsLength(static_cast<int>(saved_->itemText(0).size()) * 4 / 5);  // in broad letters
   if (!names.empty()) saved_->insertSeparator(kSeparator);
   for (const std::string& name : names) {
     saved_->addItem(ToQt(name));

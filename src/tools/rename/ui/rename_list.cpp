@@ -53,10 +53,7 @@ RenameList::RenameList(std::vector<RenameRow> rows, ListOrder order) : order_(or
   header_->OnSectionClick = [this](int section) { SortBy(section); };
   header_->OnSizing = [this](int) { list_->viewport()->update(); };
   header_->OnSized = [this] { SetWidths(header_->Widths()); };
-  const int letter = fontMetrics().averageCharWidth();
-  const int date = fontMetrics().horizontalAdvance(DateText(PackDosTime({2000, 12, 28, 20, 38, 58})));
-  SetWidths({26 * letter, 7 * letter, 34 * letter, 18 * letter, date + 4 * kMargin});
-
+  SetUsualWidths();
   list_->PaintRow = [this](QPainter& painter, int row, const QRect& place, RowLook look) {
     PaintRow(painter, row, place, look);
   };
@@ -72,6 +69,16 @@ RenameList::RenameList(std::vector<RenameRow> rows, ListOrder order) : order_(or
   connect(&tipTimer_, &QTimer::timeout, this, [this] { ShowTip(); });
   SetRows(std::move(rows));
   ShowOrder();
+}
+
+void RenameList::SetUsualWidths() {
+  const int letter = fontMetrics().averageCharWidth();
+  const int date = fontMetrics().horizontalAdvance(DateText(PackDosTime({2000, 12, 28, 20, 38, 58})));
+  SetWidths({26 * letter, 7 * letter, 34 * letter, 18 * letter, date + 4 * kMargin});
+}
+
+void RenameList::changeEvent(QEvent* event) {
+  if (event->type() == QEvent::FontChange) SetUsualWidths();
 }
 
 void RenameList::SetRows(std::vector<RenameRow> rows) {

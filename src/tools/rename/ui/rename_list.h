@@ -30,6 +30,7 @@ class RenameList : public QWidget {
 
  protected:
   void resizeEvent(QResizeEvent* event) override;
+  void changeEvent(QEvent* event) override;
 
  private:
   enum Column { kOldName, kExtension, kNewName, kSize, kDate, kLocation, kColumns };
@@ -37,6 +38,7 @@ class RenameList : public QWidget {
   QRect Cell(Column column, const QRect& row) const;
   QString Text(Column column, int row) const;
   void PaintRow(QPainter& painter, int row, const QRect& place, RowLook look) const;
+  void SetUsualWidths();
   void SetWidths(std::vector<int> widths);
   void ShowWidths();
   void SortBy(int column);
