@@ -39,16 +39,18 @@ void RenameAndUndo() {
   Type("_[C]");
   Press("Return");
   WaitForFile(kLeftFolder / "b_2.txt");
-  WaitFor("Undo is offered", [] {
+  const auto isOffered = [](const char* button) {
     const QWidget* window = QApplication::activeWindow();
-    const auto* undo = window ? window->findChild<QWidget*>("UndoBtn") : nullptr;
-    return undo && undo->isEnabled();
-  });
+    const auto* widget = window ? window->findChild<QWidget*>(button) : nullptr;
+    return widget && widget->isEnabled();
+  };
+  WaitFor("Undo is offered", [&] { return isOffered("UndoBtn"); });
   Press("alt+u");
   WaitForQuestion("a.txt -> a_1.txt");
   Press("Return");
   WaitForFile(kLeftFolder / "a.txt");
   WaitForQuestion("2 renamed back");
+  WaitFor("another pattern can be tried", [&] { return isOffered("StartBtn"); });
   Press("Escape");
   WaitForList();
 }

@@ -62,8 +62,7 @@ void TProtoFtp::SetShowHiddenFiles(bool show) {
 }
 
 bool TProtoFtp::BeInDirectory(std::string_view fullPath) {
-  constexpr int kSureMs =
-      5000;  // then another program may have moved it away, and another one taken its place
+  constexpr int kSureMs = 5000;  // another program can move it away, and put a new one in its place
   const std::string wanted(fullPath);
   if (wanted.empty() || !ReadyCheck()) return false;
   const auto isThere = [&] { return SameRemotePath(GetDirectory(), wanted); };

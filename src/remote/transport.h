@@ -100,6 +100,7 @@ class TProtoFtp {
   // Call it before each command: the user may have gone elsewhere meanwhile. It sends nothing when the
   // connection surely stands there.
   bool BeInDirectory(std::string_view fullPath);
+  void ForgetWhereItStands() { enteredMs_ = 0; }  // another program may have moved that directory away
   std::string RemoteDirOf(std::string_view path);
   std::string RemotePathOf(std::string_view path);  // from the root
 
@@ -195,7 +196,7 @@ class TProtoFtp {
  private:
   friend class TransportUse;
   virtual void DoubtDirectory() {}  // the server is asked for it the next time
-  std::int64_t enteredMs_ = 0;
+  std::int64_t enteredMs_ = 0;      // 0: it may stand elsewhere by now
   std::optional<TransportJob> job_;
   ListingCache cache_;
 };

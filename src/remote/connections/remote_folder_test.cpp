@@ -498,6 +498,19 @@ TEST_F(OnStore, ServersThatDoNotReachEachOtherCostNoTarget) {
   EXPECT_EQ(store.Names("/"), std::vector<std::string>{"f"});
 }
 
+// Some servers stay in a folder when it gets another name.
+TEST_F(OnStore, TheFolderIsEnteredAnewWhenAnotherHasTakenItsPlace) {
+  store.Write("/pub/a", "a");
+  RemoteFolder folder(Connect(), "/pub");
+  ASSERT_TRUE(folder.List());
+  store.before = [this](ScriptedFtp::Turn& turn) {
+    return turn.Is("PWD") && store.Count("CWD") < 2 && (turn.control.Say("257 \"/pub.old\""), true);
+  };
+  LetTimePass(6000);
+  ASSERT_TRUE(folder.List());
+  EXPECT_EQ(store.Count("CWD /pub"), 2);
+}
+
 TEST_F(OnServer, WhatTheUserHasAgreedToLeaveOutIsNoFailureOfItsFolder) {
   Make("tree\\x", "x");
   std::filesystem::create_symlink("nowhere", HostAt("tree\\dead"));

@@ -69,6 +69,7 @@ Answer FtpReadDirectory(const ConnectionPtr& connection, const Request& request)
     progress.Text(LoadLangString(text::kGetDirectory));
     ProgressLog unseen;  // takes the status lines, so that the wait window keeps its text
     const ConnectionUse ftp(connection, progress, host, &unseen);
+    if (ftp && request.stale) ftp->ForgetWhereItStands();
     answer.entered = ftp && ftp->Connected() && Enter(*ftp, request, answer);
     if (!answer.entered) return;
     answer.folder = ftp->GetDirectory();

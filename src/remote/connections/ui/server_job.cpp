@@ -29,8 +29,10 @@ void StartServerJob(ServerJob job, std::function<void(const ServerWork&)> body) 
                         Operation& operation, EntryStates& states) {
     operation.progress->Action(LoadLangString(action));
     const ConnectionUse ftp(connection, *operation.progress, operation.host);
-    if (ftp) ftp->Job().events.offersToReconnect = true;
-    if (ftp) body({*ftp, operation, panel->taken, states});
+    if (!ftp) return kDone;
+    ftp->Job().events.offersToReconnect = true;
+    ftp->ForgetWhereItStands();
+    body({*ftp, operation, panel->taken, states});
     return kDone;
   };
   panel->changed = std::move(job.changed);

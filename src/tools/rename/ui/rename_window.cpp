@@ -124,7 +124,7 @@ void RenameWindow::EnableButtons() {
 void RenameWindow::Start() {
   fields_->RememberMask();
   const RenameRule rule = list_->Rule();
-  std::vector<RenameRow> rows = list_->Rows();
+  std::vector<RenameRow> rows = beforeRun_ = list_->Rows();
   std::vector<PathChange> changes;
   RunToolJob(this, ActionText(), [&](OperationHost& host, const auto& progress) {
     changes = RunRenames(place_, rows, seen_.get(), rule, Remembered().undo, host, *progress);
@@ -155,7 +155,10 @@ void RenameWindow::Undo() {
     changes = UndoRenames(undo, rows, host, *progress);
   });
   TellSearchResults(changes);
-  list_->SetRows(std::move(rows));
+  // Whoever takes all back wants to try another pattern.
+  const bool all = RenamedEntries(undo) == 0 && !beforeRun_.empty();
+  list_->SetRows(all ? std::move(beforeRun_) : std::move(rows));
+  beforeRun_.clear();
   EnableButtons();
   TellNumber(text::kRenamedBack, renamed - RenamedEntries(undo));
 }

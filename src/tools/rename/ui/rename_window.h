@@ -30,6 +30,7 @@ class RenameWindow : public Dialog {
   RenameFields* const fields_;
   RenameList* const list_;
   const FolderLook seen_;
+  std::vector<RenameRow> beforeRun_;  // the list before the last run of this window
   QLabel* hint_;
   QPushButton *start_, *undo_, *resultList_;
 };
