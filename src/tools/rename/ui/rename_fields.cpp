@@ -75,8 +75,10 @@ RenameFields::RenameFields()
       regex_(MakeControl<QCheckBox>("RegExBox", 25)),
       substitute_(MakeControl<QCheckBox>("SubstBox", 26)) {
   MakeEditable(*name_);
-  for (QComboBox* box : {name_, case_, saved_})
+  for (QComboBox* box : {name_, case_})
     box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+  saved_->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+  saved_->setMinimumWidth(1);  // it gives way in a small window
   for (QComboBox* box : {name_, saved_}) box->installEventFilter(this);
   auto* row = new WrappingRow(this);
   row->setContentsMargins({});
@@ -283,7 +285,6 @@ void RenameFields::ListSaved() {
   for (int row = kHeading; row < kSeparator; ++row)
     saved_->addItem(ToQt(LoadLangString(text::kLoadOrSaveSettings + row)));
   const std::vector<std::string> names = SavedRenames(MainSettings());
-  saved_->setMinimumContentsLength(static_cast<int>(saved_->itemText(0).size()) * 4 / 5);  // in broad letters
   if (!names.empty()) saved_->insertSeparator(kSeparator);
   for (const std::string& name : names) {
     saved_->addItem(ToQt(name));
