@@ -281,13 +281,20 @@ class FtpStore::Session {
     if (verb == "RNTO") return Rename(path);
     if (verb == "SIZE")
       return node && !isFolder ? "213 " + std::to_string(node->contents.size()) : kNothingThere;
+    if (verb == "MFMT") {
+      const Place dated = store_.Look(PathOf(argument.substr(15)), true);
+      if (!dated.node) return kNothingThere;
+      dated.node->time = *FileTimeOfDigits(argument.substr(0, 14)) / 1'000'000'000;
+      return "213 Modify=" + argument;
+    }
     if (verb == "MDTM") return node && !isFolder ? TimeText(node->time, "213 %Y%m%d%H%M%S") : kNothingThere;
     if (verb == "MLST")  // as proftpd does it: a link keeps its own permissions
       return !itself.node ? kNothingThere
                           : "250-Facts\r\n modify=20200101000000;perm=" +
                                 std::string(itself.node->isFolder ? "flcdmpe" : "adfrw") +
                                 ";type=" + (isFolder ? "dir" : "file") + "; " + argument + "\r\n250 End";
-    if (verb == "FEAT" && store_.manners.namesMlsd) return "211-Features:\r\n MLST type*;modify*;\r\n211 End";
+    if (verb == "FEAT" && store_.manners.namesMlsd)
+      return "211-Features:\r\n MLST type*;modify*;\r\n MFMT\r\n211 End";
     if (verb == "REST") {
       rest_ = std::strtoull(argument.c_str(), nullptr, 10);
       return "350 go on";

@@ -88,7 +88,7 @@ PackError PackGzipFile(const PackRequest& request, Operation& operation) {
   const std::string& name = request.entries[0].Name;
   if (request.entries.size() > 1 ||
       IsDirectory(IsAbsolutePath(name) ? name : AddBackslash(request.sourceFolder) + name))
-    return Refuse(operation.host, LoadLangString(text::kTooManyFiles), kCaption);
+    return Refuse(operation.host, TextAbout(text::kTooManyFiles, LoadLangString(text::kChooseTgz)), kCaption);
   ArchiveTransaction transaction(request.archive, operation);
   if (PackError error = transaction.OpenOld()) return error;
   if (transaction.Old() && !MayOverwrite(request, operation.host)) return pack::kDeclined;

@@ -198,6 +198,19 @@ std::optional<FileTime> FileTimeOfDigits(std::string_view text) {
   return nanoseconds(time.time_since_epoch()).count();
 }
 
+std::string FileTimeToDigits(FileTime time) {
+  const auto moment = floor<seconds>(sys_time<nanoseconds>(nanoseconds(time)));
+  const auto day = floor<days>(moment);
+  const year_month_day date(day);
+  const hh_mm_ss clock(moment - day);
+  char text[32];
+  std::snprintf(text, sizeof text, "%04d%02u%02u%02d%02d%02d", static_cast<int>(date.year()),
+                static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()),
+                static_cast<int>(clock.hours().count()), static_cast<int>(clock.minutes().count()),
+                static_cast<int>(clock.seconds().count()));
+  return text;
+}
+
 DosTime AddHoursToDosTime(DosTime time, int count) {
   return AddMinutesToDosTime(time, std::int64_t{60} * count);
 }

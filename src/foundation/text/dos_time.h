@@ -27,6 +27,7 @@ DosTime PackDosTime(const TDosTimeRec& time);
 DosTime FileTimeToPacked(FileTime time);
 FileTime PackedToFileTime(DosTime time);                          // 0 for no date
 std::optional<FileTime> FileTimeOfDigits(std::string_view text);  // "20261231235958", in UTC
+std::string FileTimeToDigits(FileTime time);
 DosTime CurrentDosTime();
 
 // In the user's order and with his separators.

@@ -23,7 +23,8 @@ class TBrennFtp : public TProtoFtp {
   bool StillConnected() override;
   void KeepAliveTick() override;
   bool CanUseMdtm() const { return session_.canUseMdtm; }  // the server sets dates by "MDTM time name"
-  bool NamesMfmt() const { return session_.namesMfmt; }    // or by this command, in UTC
+  // Or by another command that goes with each upload.
+  bool UploadsKeepDates() const { return session_.namesMfmt && !control_.WasRefused(); }
 
   std::string GetDirectory() override;
   bool SetDirectory(std::string_view directory) override;

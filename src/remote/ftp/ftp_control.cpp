@@ -1,6 +1,7 @@
 #include "remote/ftp/ftp_control.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/text/short_text.h"
 #include "platform/ascii.h"
@@ -32,6 +33,7 @@ void FtpControl::Close() {
   socket_.Close();
   reader_ = {};
   due_ = 0;
+  ahead_.clear();
   afterAbort_ = AfterAbort::Certain;
   speaksTelnet_.reset();
 }
@@ -44,7 +46,7 @@ void FtpControl::GoOffline() {
 void FtpControl::QuitAndClose() {
   if (!IsOpen()) return;
   owner_.ReportStatus("QUIT", StatusKind::Traffic);
-  (void)socket_.Write("QUIT\r\n", {.ms = kLastWordsMs});
+  (void)socket_.Write(ahead_ + "QUIT\r\n", {.ms = kLastWordsMs});
   Close();
 }
 
@@ -135,19 +137,32 @@ std::optional<std::string> FtpControl::LineOf(std::string_view command) {
   return holdsOrder && *speaksTelnet_ ? ReplaceChar(command, kTelnetOrder, "\xFF\xFF") : std::string(command);
 }
 
+bool FtpControl::SendAll(std::string line, int replies, int waitMs) {
+  const std::string ahead = std::exchange(ahead_, {});
+  if (!CatchUp() || !Send(ahead + line, {owner_.Job().progress.StopToken(), waitMs})) return false;
+  due_ = replies + !ahead.empty();
+  if (ahead.empty()) return true;
+  const auto seen = std::exchange(onLine, {});
+  const Reply reply = ReadReply();
+  onLine = seen;
+  refusedAhead_ |= reply && !reply.Positive();
+  return static_cast<bool>(reply);
+}
+
+void FtpControl::SendWithNext(std::string_view command) {
+  const std::optional<std::string> line = LineOf(command);
+  if (!ahead_.empty()) (void)Exchange("NOOP");
+  if (line && IsOpen()) ahead_ = *line + "\r\n";
+}
+
 Reply FtpControl::Exchange(std::string_view command, int waitMs) {
   const std::optional<std::string> line = LineOf(command);
-  if (!line || !CatchUp() || !Send(*line, {owner_.Job().progress.StopToken(), waitMs})) return {};
-  due_ = 1;
-  return ReadReply(waitMs);
+  return line && SendAll(*line, 1, waitMs) ? ReadReply(waitMs) : Reply();
 }
 
 Reply FtpControl::ExchangeAhead(std::string_view first, std::string_view second) {
   const std::optional<std::string> line = LineOf(first), next = LineOf(second);
-  if (!line || !next || !CatchUp() || !Send(*line + "\r\n" + *next, {owner_.Job().progress.StopToken()}))
-    return {};
-  due_ = 2;
-  return ReadReply();
+  return line && next && SendAll(*line + "\r\n" + *next, 2) ? ReadReply() : Reply();
 }
 
 Reply FtpControl::Exchange(std::string_view command, std::string& lines) {

@@ -33,6 +33,9 @@ class FtpControl {
   // Sends both at once and returns the first reply. The next ReadReply gives that to `second`, which so takes
   // hardly any time of its own.
   Reply ExchangeAhead(std::string_view first, std::string_view second);
+  // Goes out together with the next command, so it takes hardly any time. Nobody waits for its reply.
+  void SendWithNext(std::string_view command);
+  bool WasRefused() const { return refusedAhead_; }  // one of those
   // For a reply of many `lines`. Only the last one goes into the log.
   Reply Exchange(std::string_view command, std::string& lines);
   Reply ReadReply(int waitMs = NetWait::kForever);
@@ -44,13 +47,16 @@ class FtpControl {
 
  private:
   bool Send(std::string_view command, const NetWait& wait);
+  bool SendAll(std::string line, int replies, int waitMs = NetWait::kForever);
   bool LearnTelnet();
   std::optional<std::string> LineOf(std::string_view command);  // nothing: it cannot be sent
   void GoOffline();
   const TProtoFtp& owner_;
   Socket socket_;
   ReplyReader reader_;
-  int due_ = 0;  // final replies that have not come yet
+  int due_ = 0;        // final replies that have not come yet
+  std::string ahead_;  // of SendWithNext
+  bool refusedAhead_ = false;
   bool logsLines_ = true;
   // Servers answer ABOR with no, one or two replies. That to a NOOP behind it tells that there are no more.
   enum class AfterAbort { Certain, AbortSent, NoopSent } afterAbort_ = AfterAbort::Certain;

@@ -188,6 +188,23 @@ TEST_F(Ftp, CopiesBetweenServersButNotOntoItself) {
   EXPECT_TRUE(target.ftp.MakeDirectory("in step"));
 }
 
+TEST_F(Ftp, AnUploadKeepsItsDate) {
+  MakeFolder("root");
+  TestServer server(TestServer::Kind::Ftp, At("root"));
+  Client client(server.Settings());
+  constexpr FileTime kOld = 1'000'000'001'000'000'000;
+  for (const char* name : {"a", "b"}) {
+    ASSERT_EQ(SetTime(Make(name), kOld), 0);
+    EXPECT_EQ(client.ftp.PutFile(At(name), name, kBinary, false, 0), Done);
+  }
+  EXPECT_EQ(client.ftp.LastWritten("b"), "213 20010909014641");
+  for (const char* name : {"root\\a", "root\\b"}) {
+    Entry sent;
+    EXPECT_EQ(Stat(At(name), sent), 0);
+    EXPECT_EQ(sent.modified, kOld) << name;
+  }
+}
+
 TEST_F(Ftp, AFileThatIsRefusedCostsNoOtherOneOfItsTreeBetweenServers) {
   for (const char* name : {"a", "c", "sub\\d"}) Make("from\\t\\" + std::string(name));
   std::filesystem::create_symlink("nowhere", HostAt("from\\t\\b"));

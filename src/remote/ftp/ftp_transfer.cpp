@@ -509,7 +509,8 @@ std::optional<std::uint64_t> TBrennFtp::UploadOffset(std::string_view remote, st
 TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remote, TransferMode mode,
                                   bool resume, std::uint64_t remoteSize) {
   File file;
-  if (!ReadyCheck() || file.Open(local, Access::Read)) return Failure();
+  Entry before;
+  if (!ReadyCheck() || file.Open(local, Access::Read) || file.Stat(before)) return Failure();
   mode = TransferTypeFor(mode, remote);
   resume &= mode == TransferMode::Binary;
   const std::uint64_t size = file.Size();
@@ -542,6 +543,9 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   const bool shrank = *start + transfer.Moved() < size;
   const bool looks = whole > kSmallUpload || mode == TransferMode::Text;
   if (shrank || (looks && !CutShort({{std::string(remote), whole}}).empty())) return Failure();
+  // Else it would look newer there than here.
+  if (UploadsKeepDates())
+    control_.SendWithNext("MFMT " + FileTimeToDigits(before.modified) + " " + Argument(remote));
   Job().events.Percent(100);
   ReportCopied(local, url, NowMs() - since, transfer.Moved());
   return TransferResult::Done;

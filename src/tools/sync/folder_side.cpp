@@ -85,7 +85,31 @@ class LocalCopy {
       operation_.targetFolders.NoteIfNew(path);
       locked_.emplace_back(path, entry.mode & 07777 & (mode | ~kOwnerMayAll));
     }
+    if (made && run_.takesAll) AddEmptyFolders(original, path);
     return isNew_[std::string(target)] = made;
+  }
+
+  // Of a new one. Some programs need them, as git does.
+  static void AddEmptyFolders(const std::string& source, const std::string& target) {
+    TreeWalk walk(source, {.namesOnly = true});
+    while (const TreeStep* step = walk.Next()) {
+      if (step->kind != TreeStep::Folder || step->depth == 0) continue;
+      for (const auto& [path, mode] : FoldersWithoutFiles(step->path))
+        if (const std::string made = target + path.substr(source.size()); MakeDir(made, mode) == 0)
+          NoteCreatedDir(made);
+      walk.SkipFolder();
+    }
+  }
+
+  // With their modes; none, where there is a file in one of them.
+  static std::vector<std::pair<std::string, std::uint32_t>> FoldersWithoutFiles(const std::string& top) {
+    std::vector<std::pair<std::string, std::uint32_t>> folders;
+    TreeWalk walk(top);
+    while (const TreeStep* step = walk.Next()) {
+      if (step->kind == TreeStep::File || step->kind == TreeStep::Failed) return {};
+      if (step->kind == TreeStep::Folder) folders.emplace_back(step->path, step->entry.mode & 0777);
+    }
+    return folders;
   }
 
   bool SendAhead(std::span<const Transfer> transfers) {

@@ -134,6 +134,8 @@ class ServerWork {
         if (each.failed) SetLocalDate(each, FileTimeNow());
       return;
     }
+    const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
+    const bool keepsDates = server && server->UploadsKeepDates();
     std::unordered_map<std::string, const FileData*> exact, folded;
     for (const FileData& entry : listing->entries) exact[entry.Name] = folded[FoldCase(entry.Name)] = &entry;
     for (const Sent& each : sent) {
@@ -146,7 +148,7 @@ class ServerWork {
       const bool sameSize =
           run_.transferMode != 'I' || entry->Size == static_cast<std::int64_t>(each.before.size);
       // Else somebody has written it since.
-      const bool ours = each.failed || (sameSize && (!each.dated || KeepsDate(there, here)));
+      const bool ours = each.failed || (sameSize && (!(each.dated || keepsDates) || KeepsDate(there, here)));
       if (ours && CompareDosTimes(there, here) != 0) SetLocalDate(each, PackedToFileTime(there));
     }
   }
@@ -261,11 +263,9 @@ class ServerWork {
 
   bool SendDate(const std::string& name, DosTime time) {
     const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
-    if (!server || !setsDates_ || !HasDate(time)) return false;
-    const bool utc = server->NamesMfmt() || server->TellsUtc();
-    const std::string digits = DosTimeToDigits(ServerTimeOf(time, run_.hourOffset, utc));
-    const std::string command = server->NamesMfmt() ? "MFMT " : "MDTM ";
-    const bool set = ftp_.SendCommand(command + digits + " " + PathToServer(name));
+    if (!server || server->UploadsKeepDates() || !setsDates_ || !HasDate(time)) return false;
+    const std::string digits = DosTimeToDigits(ServerTimeOf(time, run_.hourOffset, server->TellsUtc()));
+    const bool set = ftp_.SendCommand("MDTM " + digits + " " + PathToServer(name));
     setsDates_ = set || server->CanUseMdtm();
     return set;
   }

@@ -149,7 +149,8 @@ bool SpareDoubtful(const TreeComparison& comparison, std::vector<int>& doomed, S
                                   LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
 }
 
-// Links count as files. Mounted folders, unreadable ones, the trash and the left base stay.
+// Links count as files. Mounted folders, unreadable ones, the trash, the left base and what is a folder on
+// the left, too, stay.
 void DeleteEmptyDirs(const TreeComparison& comparison, Progress& progress) {
   const auto& selected = comparison.request.rules.selected;
   Entry leftBase;
@@ -166,6 +167,9 @@ void DeleteEmptyDirs(const TreeComparison& comparison, Progress& progress) {
         walk.SkipFolder();
     } else if (step->kind == TreeStep::FolderEnd && step->complete) {
       const HeldPath held = step->Held();
+      if (leftIsThere &&
+          IsDirectory(comparison.sides[kLeft]->PathOf(step->path.substr(AddBackslash(base).size()))))
+        continue;
       if (StatItself(held.Reach(), folder) == 0 && !folder.link && RemoveDir(held.Reach()) == 0)
         NoteDeletedDir(step->path);
     }
@@ -236,6 +240,7 @@ bool Synchronize(TreeComparison& comparison, std::span<const int> rows, const Sy
               .lowerCase = choices.lowerCase,
               .keepsDatesInStep = !comparison.request.rules.ignoreDates,
               .recycle = UsesTrash(choices.invertsTrash),
+              .takesAll = comparison.request.subfolders && MaskList(comparison.request.masks).TakesAllFiles(),
               .hourOffset = comparison.request.hourOffset};
   const auto removeFromRight = [&](std::span<const int> doomed) {
     return DeleteRows(comparison, doomed, kRight, run);

@@ -69,6 +69,7 @@ struct SyncRun {
   bool lowerCase = false;        // names that are new on a server are sent in lower case
   bool keepsDatesInStep = true;  // after an upload the local file gets the date that the server lists
   bool recycle = false;          // deleted files go to the trash
+  bool takesAll = false;         // no mask leaves anything out, so new folders get their empty ones, too
   double hourOffset = 0;
   std::uint32_t unforeseenFlags = 0;  // in place of the operation's
   std::string unmadeFolder = {};      // could not be made, and the user has agreed to leave it out

@@ -154,6 +154,15 @@ TEST_F(Synchronizing, MirrorsARandomTree) {
   EXPECT_EQ(Compare().find_first_of("<>X_#"), std::string::npos);
 }
 
+TEST_F(Synchronizing, ANewFolderGetsItsEmptyOnesToo) {
+  Make("l\\repo\\HEAD");
+  Make("l\\repo\\objects\\x");
+  ASSERT_TRUE(Shell("mkdir -p l/repo/refs/heads l/repo/refs/tags r/gone/for/good && chmod 700 l/repo/refs"));
+  Compare();
+  EXPECT_TRUE(Run());
+  EXPECT_TRUE(Shell("diff -r l r && test -d r/repo/refs/tags && test $(stat -c %a r/repo/refs) = 700"));
+}
+
 TEST_F(Synchronizing, MirrorsRandomTreesIntoAPluginAndBack) {
   const fsplugin::SamplePlugin sample(At());
   host.AnswerAlways(kYes);
