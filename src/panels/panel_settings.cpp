@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "foundation/files/drives.h"
+#include "foundation/files/look_up.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/work/worker_thread.h"
@@ -14,6 +15,8 @@
 #include "panels/tabs/saved_tabs.h"
 #include "platform/drives/volumes.h"
 #include "platform/files/locks.h"
+#include "platform/paths.h"
+#include "platform/process/environment.h"
 
 namespace {
 
@@ -82,7 +85,8 @@ Location LoadPanelSettings(Side side) {
   panel.sortType = SavedSortType(file.GetInt(section, "sortorder", kSortName)).value_or(kSortName);
   panel.sortDescending = file.GetInt(section, "negative Sortorder", 0) != 0;
 
-  std::string path = file.Get(section, "path", StartRoot());
+  const std::string home = AddBackslash(ProgramPath(HostEnv("HOME")));  // for the first start
+  std::string path = file.Get(section, "path", IsDirectory(home) ? home : StartRoot());
   if (panel.view == PanelView::Tree) path = CutToRoot(path);
   return {.path = MayBeTouched(path) ? path : StartRoot()};
 }

@@ -53,7 +53,8 @@ UploadNote::UploadNote(const TProtoFtp& transport, const std::string& path, cons
 
 UploadNote::~UploadNote() {
   if (std::lock_guard lock(sendingMutex); first_) sending.erase(KeyOf(transport_.Settings(), path_));
-  if (!transport_.Cancelled() && transport_.Connected()) ForgetUpload(transport_.Settings(), path_);
+  if (!transport_.Cancelled() && transport_.Connected() && !transport_.MayHaveLeftPart())
+    ForgetUpload(transport_.Settings(), path_);
 }
 
 DownloadNote::DownloadNote(TProtoFtp& transport, const std::string& local, const ListEntry& source) {

@@ -161,6 +161,8 @@ class TProtoFtp {
   virtual bool CanResume() const { return false; }  // the last failed transfer is worth another attempt
   // The last download met another file or a local write error, as every further attempt would.
   bool FailedLocally() const { return failedLocally_; }
+  // The last upload has failed after the server began to write.
+  bool MayHaveLeftPart() const { return partLeft_; }
   // False for a link that exists only once: no second connection, no queue, no download list.
   virtual bool CanConnectTwice() const { return true; }
   virtual bool AlwaysOffersResume() const { return false; }  // for an upload onto an existing file
@@ -192,6 +194,7 @@ class TProtoFtp {
   std::string loginDirectory_;  // where the login led
   std::string whyNotConnected_;
   bool resumeUploadSupported_ = false, sizesReliable_ = true, failedLocally_ = false, mayNotRemove_ = false;
+  bool partLeft_ = false;
 
  private:
   friend class TransportUse;

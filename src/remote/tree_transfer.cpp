@@ -692,7 +692,14 @@ TransferResult SendFile(TProtoFtp& transport, const std::string& local, const st
                         TransferMode mode, const NameList& names) {
   const bool isFree = IsOneName(name) && names.Find(name) == NameList::Match::None;
   if (IsItself(transport, local, name, names)) return TransferResult::Done;
-  return transport.PutFile(local, name, mode, false, isFree ? 0 : kUnknownSize);
+  const TransferResult result = transport.PutFile(local, name, mode, false, isFree ? 0 : kUnknownSize);
+  // Small ones are not noted, so nobody could tell a part of them from a file later.
+  Entry sent;
+  const bool small = Stat(local, sent) == 0 && sent.size <= TProtoFtp::kSmallUpload;
+  if (result == TransferResult::Failed && isFree && small && transport.MayHaveLeftPart() &&
+      transport.Connected())
+    (void)transport.DeleteFile(name);
+  return result;
 }
 
 TransferResult DownloadTree(TProtoFtp& transport, std::string_view remoteDir, std::string_view localDir,

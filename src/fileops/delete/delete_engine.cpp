@@ -180,8 +180,9 @@ class TreeDelete {
  private:
   struct Level {
     bool mounted = false;
-    bool whole = false;  // goes into the trash at its end
-    bool stays = false;  // something in it was not deleted
+    bool whole = false;   // goes into the trash at its end
+    bool stays = false;   // something in it was not deleted
+    bool untold = false;  // of which the user has not heard
     std::string commentFile;
   };
   CopyResult Take(const TreeStep& step, TreeWalk& walk);
@@ -201,6 +202,7 @@ CopyResult TreeDelete::Run(const HeldPath& folder) {
     const CopyResult result = Take(*step, walk);
     if (Stops(result)) return result;
     if (result == kSkipped) levels_.back().stays = true;
+    if (step->kind == TreeStep::Failed) levels_.back().untold = true;
   }
   if (!operation_.GoOn()) return kStopped;
   return levels_.front().stays ? kSkipped : kDone;
@@ -257,7 +259,8 @@ CopyResult TreeDelete::Close(const Level& level, const TreeStep& step, const Ope
     ++rules_.done;
   }
   const IoError error = level.mounted ? io::kInUse : RemoveDir(held.Reach());
-  if (error != 0 && error != io::kNotFound) return AskFolderStays(operation_, step.path);
+  if (error != 0 && error != io::kNotFound)
+    return level.stays && !level.untold ? kSkipped : AskFolderStays(operation_, step.path);
   NoteGone(operation_, held);
   return kDone;
 }

@@ -115,7 +115,7 @@ TEST_F(DeleteEngine, ATreeKeepsTheCommentsOfWhatStays) {
     Make("tree\\descript.ion", "a about a\r\nz about z\r\n");
     ASSERT_EQ(SetAttributes(At("tree\\descript.ion"), attr::kHidden), 0);
     if (stays) ASSERT_EQ(SetAttributes(At("tree\\z"), attr::kReadOnly), 0);
-    if (stays) host.Answer(103).Answer(101);
+    if (stays) host.Answer(103);  // the folder needs no question of its own
     Begin();
     EXPECT_EQ(Tree("tree"), stays ? kSkipped : kDone);
     operation->Finish();
@@ -146,7 +146,7 @@ TEST_F(DeleteEngine, WhatIsMountedInATreeIsNotEmptied) {
     if (mount(HostAt("elsewhere").c_str(), HostAt("tree\\mounted").c_str(), nullptr, MS_BIND, nullptr) != 0)
       GTEST_SKIP() << "cannot mount here";
     Begin();
-    host.Answer(101).Answer(101);  // the mounted folder and the one that holds it
+    host.Answer(101);  // not about the folder that holds it
     const CopyResult result = Tree("tree", recycle);
     umount2(HostAt("tree\\mounted").c_str(), MNT_DETACH);
     EXPECT_EQ(result, kSkipped);

@@ -86,6 +86,11 @@ class ServerCopy {
     const std::string beside = std::string(FolderOf(targetName)) + UnusedName();
     const Result result = Send(sourceName, beside, size, false);
     if (result == Result::Copied) return PutInPlace(*target_, beside, targetName) ? result : Result::Failed;
+    const bool takesNoNewFile = result == Result::FirstCommandRefused && !source_->Cancelled();
+    if (takesNoNewFile && !MayBeOneFile(sourceName, targetName)) {
+      targetPassive_ = true;  // then the source has to reach the target before that is emptied
+      return Send(sourceName, targetName, size, true);
+    }
     const AfterCancel cleaning(*target_);
     if (target_->Connected()) target_->DeleteFile(beside);
     return result;
@@ -249,15 +254,12 @@ class ServerCopy {
       for (const ListEntry& entry : listing.entries) {
         if (from_.Ended() || to_.Ended()) return Result::Failed;
         if (entry.IsFolder() != folders) continue;
-        const Result result =
-            folders ? Descend(entry, flags, written) : Copy(entry, *names, check, flags, written);
-        if (result == Result::Copied) {
-          if (!folders) inVain_ = 0;
-        } else if (folders || result == Result::Aborted || source_->Cancelled() || ++inVain_ == kFutile) {
-          return result;
-        } else {
-          from_.PassOver(entry.name);
-        }
+        const Result result = inVain_ >= kFutile ? Result::Failed
+                              : folders          ? Descend(entry, flags, written)
+                                                 : Copy(entry, *names, check, flags, written);
+        if (result == Result::Aborted || source_->Cancelled()) return result;
+        if (!folders) inVain_ = result == Result::Copied ? 0 : inVain_ + (result == Result::Failed);
+        if (result != Result::Copied) from_.PassOver(entry.name);
       }
     }
     return Result::Copied;
@@ -301,7 +303,7 @@ class ServerCopy {
   TransferMode mode_;
   bool targetPassive_;
   std::string top_;                  // of the target's tree
-  static constexpr int kFutile = 3;  // so many files in turn fail when the servers do not reach each other
+  static constexpr int kFutile = 3;  // when so many files in turn fail, the servers do not reach each other
   int inVain_ = 0;
   TreeCursor from_, to_;
 };

@@ -44,9 +44,10 @@ std::optional<double> MeasureHourOffset(FileTime made, DosTime listed, double kn
   constexpr int kMostApart = 26;
   const double exact = HoursBetween(PackedToFileTime(listed), made);
   if (std::abs(exact) > kMostApart) return std::nullopt;
-  // Smaller differences are those of clocks, but for the few zones that have quarters of an hour.
-  const int steps = std::abs(std::fmod(HoursEastOfUtc(CurrentDosTime()), 0.5)) == 0.25 ? 4 : 2;
-  const double rounded = std::round(steps * exact) / steps;
+  // Smaller differences are those of clocks. A few zones have quarters of an hour.
+  constexpr double kListedMinutes = 2.0 / 60;
+  const double quarter = std::round(4 * exact) / 4;
+  const double rounded = std::abs(quarter - exact) <= kListedMinutes ? quarter : std::round(2 * exact) / 2;
   return std::abs(known - exact) < std::abs(rounded - exact) ? known : rounded;
 }
 

@@ -593,9 +593,10 @@ TEST_F(Synchronizing, AServerOfAnotherTimeZoneBringsNoOldVersionBack) {
   EXPECT_EQ(store.Names("/pub"), std::vector<std::string>{"f"});
   {
     store.manners.hoursEast = 5.75;
-    request.hourOffset = -5.75;  // the user knows better than half hours
+    request.hourOffset = 0;
     Compare();
-    EXPECT_TRUE(Run());
+    host.Answer(kOk);
+    EXPECT_FALSE(Run());
     EXPECT_EQ(comparison.request.hourOffset, -5.75);
     store.manners.hoursEast = 0;
   }
