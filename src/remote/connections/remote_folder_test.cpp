@@ -498,6 +498,20 @@ TEST_F(OnStore, ServersThatDoNotReachEachOtherCostNoTarget) {
   EXPECT_EQ(store.Names("/"), std::vector<std::string>{"f"});
 }
 
+TEST_F(OnStore, AFileIsCopiedToAServerAlsoWhereItsFolderTakesNoNewOne) {
+  FtpStore from;
+  from.Write("/f", "newer");
+  store.Write("/f", "old", 1'000'000'000);
+  store.before = [](ScriptedFtp::Turn& turn) {
+    return turn.Is("STOR zarvane-") && (turn.control.Say("553 Could not create file."), true);
+  };
+  EXPECT_EQ(
+      CopyBetweenServers(Connect(from.Login()), Connect(), "f", "f", 5, TransferMode::Binary, false, true),
+      ServerCopyResult::Copied);
+  EXPECT_EQ(store.Contents("/f"), "newer");
+  uses.clear();
+}
+
 // Some servers stay in a folder when it gets another name.
 TEST_F(OnStore, TheFolderIsEnteredAnewWhenAnotherHasTakenItsPlace) {
   store.Write("/pub/a", "a");

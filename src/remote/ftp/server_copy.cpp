@@ -86,8 +86,7 @@ class ServerCopy {
     const std::string beside = std::string(FolderOf(targetName)) + UnusedName();
     const Result result = Send(sourceName, beside, size, false);
     if (result == Result::Copied) return PutInPlace(*target_, beside, targetName) ? result : Result::Failed;
-    const bool takesNoNewFile = result == Result::FirstCommandRefused && !source_->Cancelled();
-    if (takesNoNewFile && !MayBeOneFile(sourceName, targetName)) {
+    if (storingForbidden_ && !MayBeOneFile(sourceName, targetName)) {
       targetPassive_ = true;  // then the source has to reach the target before that is emptied
       return Send(sourceName, targetName, size, true);
     }
@@ -117,7 +116,7 @@ class ServerCopy {
   struct Side {
     TBrennFtp& ftp;
     std::string command;
-    bool running = false;
+    bool running = false, forbidden = false;
   };
 
   // One inode has one size and one date, whatever names lead to it.
@@ -153,6 +152,7 @@ class ServerCopy {
     if (result == Result::Copied)
       passive.ftp.ReportCopied(sourceName, targetName, NowMs() - since, size == kUnknownSize ? 0 : size);
     Abort(from, to);
+    storingForbidden_ = to.forbidden;
     const bool madeForNothing = result == Result::SecondCommandRefused && !replaces && StoresFirst();
     return madeForNothing && target_->DeleteFile(targetName) ? Result::FirstCommandRefused : result;
   }
@@ -218,7 +218,7 @@ class ServerCopy {
   }
 
   static bool Begin(Side& side, int waitMs = NetWait::kForever) {
-    (void)side.ftp.control_.Exchange(side.command, waitMs);
+    side.forbidden = side.ftp.control_.Exchange(side.command, waitMs).Permanent();
     side.running = side.ftp.control_.ReplyDue();
     return side.running && !side.ftp.Cancelled();
   }
@@ -302,6 +302,7 @@ class ServerCopy {
   TBrennFtp *source_, *target_;
   TransferMode mode_;
   bool targetPassive_;
+  bool storingForbidden_ = false;    // the last file: its folder may take no new ones
   std::string top_;                  // of the target's tree
   static constexpr int kFutile = 3;  // when so many files in turn fail, the servers do not reach each other
   int inVain_ = 0;
