@@ -60,9 +60,12 @@ class ServerWork {
     if (ForceCreateDir(FolderOf(local)) && !IsDirectory(FolderOf(local)))
       return SkipUnmadeFolder(run_, FolderOf(local));
     RemoteFolder& there = FolderAt(FolderOf(file.name));
-    const FileData entry{.Name = std::string(NameOf(file.name)), .Size = file.size, .DateTime = file.time};
-    const bool unforeseen = transfer.IsUnforeseenIn(folder) ||
-                            (transfer.replaces && LookAgain(entry.Name).value_or(file).IsLessThan(file));
+    const std::string name(NameOf(file.name));
+    const SyncFile now = LookAgain(name).value_or(file);
+    // It may have been written since the comparison. A link is taken as it was listed.
+    const SyncFile& taken = now.link ? file : now;
+    const FileData entry{.Name = name, .Size = taken.size, .DateTime = taken.time};
+    const bool unforeseen = transfer.IsUnforeseenIn(folder) || (transfer.replaces && now.IsLessThan(file));
     const CopyResult end = Transferred(file, unforeseen, [&] { return there.Download(entry, local); });
     return end != kStopped && (end != kFailed || there.AskToGoOn(file.name));
   }
@@ -95,7 +98,7 @@ class ServerWork {
       return there.Upload(local, name);
     });
     NoteSent(run_, base_, AddSlash(there.Path()) + name);
-    const bool dated = end == kDone && SendDate(name, transfer.file.time);
+    const bool dated = end == kDone && SendDate(name, FileTimeToPacked(before.modified));
     const bool declined = end == kSkipped || (end == kStopped && !ftp_.Cancelled());
     if (!declined && before.IsPlainFile() && run_.keepsDatesInStep)
       sent_.push_back({local, name, before, end != kDone, dated});
