@@ -46,6 +46,7 @@ UploadNote::UploadNote(const TProtoFtp& transport, const std::string& path, cons
     first_ = isNew;
     if (isNew || sender->second == std::this_thread::get_id() || transport.Cancelled()) break;
   }
+  if (transport.Cancelled()) return;
   constexpr std::uint64_t kLeavesAtOnce = 64 << 10;  // the system sends that much even after a crash
   if (local.size > kLeavesAtOnce)
     (void)MainSettings().Set(kSection, KeyOf(transport.Settings(), path), Describe(local));

@@ -381,21 +381,20 @@ class TreeUpload {
       return cursor_.ReportLeftOut(step.path);
     NameList& names = levels_.back().names;
     std::string name = RemoteName(step);
-    std::uint64_t part = PartOf(step, names, name);
+    const std::uint64_t part = PartOf(step, names, name);
     const Choice choice =
         part ? Choice::Go : CheckUploadTarget(transport_, names, name, flags_, written_, &step.entry);
     declined_ = choice == Choice::Cancel;
     if (!GoesOn(choice)) return;
     written_.Insert(transport_.RemotePathOf(name));
     const UploadNote note(transport_, transport_.RemotePathOf(name), step.entry);
-    const auto send = [&] {
-      const std::uint64_t from = std::exchange(part, 0);
-      const TransferResult rest =
-          from ? transport_.PutFile(step.path, name, options_.mode, true, from) : TransferResult::NoResume;
-      return rest == TransferResult::NoResume ? SendFile(transport_, step.path, name, options_.mode, names)
-                                              : rest;
-    };
-    TransferResult result = send();
+    const auto send = [&] { return SendFile(transport_, step.path, name, options_.mode, names); };
+    TransferResult result = part ? transport_.PutFile(step.path, name, options_.mode, true, part) : send();
+    if (result == TransferResult::NoResume) {  // somebody has put another file there
+      written_.Remove(transport_.RemotePathOf(name));
+      ForgetUpload(transport_.Settings(), transport_.RemotePathOf(name));
+      return Send(step);
+    }
     if (result == TransferResult::NameTaken) {
       written_.Remove(transport_.RemotePathOf(name));
       names.Insert(name);

@@ -75,7 +75,9 @@ bool ServerToServer::Refuses(const FileData& entry, const std::string& name) {
 
 CopyResult ServerToServer::Copy(const FileData& entry) {
   OperationHost& host = source_.Job().host;
-  if (source_.Cancelled() || !source_.ReadyCheck() || !target_.ReadyCheck()) return kStopped;
+  if (source_.Cancelled()) return kStopped;
+  for (TProtoFtp* end : {&source_, &target_})
+    if (!end->StayConnected() && !end->ReadyCheck()) return kStopped;
   if (!source_.BeInDirectory(sourceFolder_) || !target_.BeInDirectory(targetFolder_)) {
     Warn(host, text::kTargetFolderNotFound, kFtpCaption);
     return kStopped;

@@ -252,11 +252,11 @@ class ServerCopy {
     SameFileCheck check;
     for (const bool folders : {false, true}) {
       for (const ListEntry& entry : listing.entries) {
-        if (from_.Ended() || to_.Ended()) return Result::Failed;
         if (entry.IsFolder() != folders) continue;
-        const Result result = inVain_ >= kFutile ? Result::Failed
-                              : folders          ? Descend(entry, flags, written)
-                                                 : Copy(entry, *names, check, flags, written);
+        const bool ends = inVain_ >= kFutile || from_.Ended() || to_.Ended();  // then the rest is named
+        const Result result = ends      ? Result::Failed
+                              : folders ? Descend(entry, flags, written)
+                                        : Copy(entry, *names, check, flags, written);
         if (result == Result::Aborted || source_->Cancelled()) return result;
         if (!folders) inVain_ = result == Result::Copied ? 0 : inVain_ + (result == Result::Failed);
         if (result != Result::Copied) from_.PassOver(entry.name);

@@ -272,6 +272,28 @@ TEST_F(Queue, ALaterRunCompletesWhatHasBrokenOff) {
   EXPECT_TRUE(Contents("to\\down") == half);
 }
 
+TEST_F(Queue, NorDoesALaterRunReplaceWhatAnotherHasPutInThePartsPlace) {
+  FtpStore store;
+  const ConnectionSettings account = store.Login();
+  Make("to\\tree\\up", std::string(100'000, 'm'));
+  std::atomic<bool> dead = false;
+  store.before = [&](ScriptedFtp::Turn& turn) {
+    if (turn.Is("STOR")) dead = store.manners.hangsUpAfter.has_value();
+    if (turn.Is("USER") && dead) turn.control.Close();
+    return turn.Is("USER") && dead;
+  };
+  const FastClock fast;
+  host->AnswerAlways(kOk);
+  const std::string line = "put:tree -> ftp://u:p@" + account.hostname + "/\n";
+  store.manners.hangsUpAfter = 70'000;
+  RunList(line);
+  dead = false;
+  store.Write("/tree/up", "another's");
+  RunList(line);
+  EXPECT_EQ(store.Contents("/tree/up"), "another's");
+  EXPECT_NE(host->Questions().back().text.find("Already there"), std::string::npos);
+}
+
 TEST_F(Queue, ALaterRunCompletesWhatACrashHasLeft) {
   constexpr char kNotes[] = "UnfinishedDownloads";
   const std::string whole = std::string(60'000, 'a') + std::string(40'000, 'b');

@@ -80,7 +80,16 @@ struct RemoteCopy {
     const TransportUse fromSource(work.transport, events.Job()), toTarget(target, events.Job());
     ServerToServer copy(work.transport, sourceFolder, target, mode, side == kLeft);
     if (!copy.Prepare(typed, work.taken.entries.size())) return;
-    work.ForEach([&](std::size_t i) { return copy.Copy(work.taken.entries[i]); });
+    // Once no connection comes about any more, the rest is only named.
+    bool lost = false;
+    work.ForEach([&](std::size_t i) {
+      const FileData& entry = work.taken.entries[i];
+      const CopyResult end = lost ? kFailed : copy.Copy(entry);
+      const bool connected = work.transport.Connected() && target.Connected();
+      lost |= end == kStopped && !connected && !work.transport.Cancelled();
+      if (lost) TreeCursor(work.transport).ReportLeftOut(AddSlash(sourceFolder) + entry.Name);
+      return lost ? kFailed : end;
+    });
     if (!work.transport.Cancelled()) events.TellLeftOut(work.operation.host);
   }
   ServerJob Job(ConnectionPtr source, PanelEntries taken) const {
