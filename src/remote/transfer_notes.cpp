@@ -36,7 +36,7 @@ std::map<std::string, std::thread::id>& sending = *new std::map<std::string, std
 
 }  // namespace
 
-UploadNote::UploadNote(const TProtoFtp& transport, const std::string& path, const Entry& local)
+UploadNote::UploadNote(TProtoFtp& transport, const std::string& path, const Entry& local)
     : transport_(transport), path_(path) {
   constexpr int kTurnMs = 100;
   for (;; Sleep(kTurnMs, transport.Job().progress.StopToken())) {
@@ -46,6 +46,8 @@ UploadNote::UploadNote(const TProtoFtp& transport, const std::string& path, cons
     first_ = isNew;
     if (isNew || sender->second == std::this_thread::get_id() || transport.Cancelled()) break;
   }
+  transport.BeginUpload();
+  former_ = MainSettings().Get(kSection, KeyOf(transport.Settings(), path));
   if (transport.Cancelled()) return;
   constexpr std::uint64_t kLeavesAtOnce = 64 << 10;  // the system sends that much even after a crash
   if (local.size > kLeavesAtOnce)
@@ -54,8 +56,12 @@ UploadNote::UploadNote(const TProtoFtp& transport, const std::string& path, cons
 
 UploadNote::~UploadNote() {
   if (std::lock_guard lock(sendingMutex); first_) sending.erase(KeyOf(transport_.Settings(), path_));
-  if (!transport_.Cancelled() && transport_.Connected() && !transport_.MayHaveLeftPart())
+  const TProtoFtp::Sent sent = transport_.LastUpload();
+  const bool ended = !transport_.Cancelled() && transport_.Connected();
+  if (sent == TProtoFtp::Sent::Whole || (sent == TProtoFtp::Sent::Unknown && ended))
     ForgetUpload(transport_.Settings(), path_);
+  else if (sent == TProtoFtp::Sent::Nothing)  // what lies there is still the earlier one's
+    (void)MainSettings().Set(kSection, KeyOf(transport_.Settings(), path_), former_);
 }
 
 DownloadNote::DownloadNote(TProtoFtp& transport, const std::string& local, const ListEntry& source) {

@@ -14,7 +14,7 @@ namespace remote {
 // While another thread sends to the same file, it waits: two uploads at once would mix their bytes.
 class UploadNote {
  public:
-  UploadNote(const TProtoFtp& transport, const std::string& path, const Entry& local);
+  UploadNote(TProtoFtp& transport, const std::string& path, const Entry& local);
   ~UploadNote();
   UploadNote(const UploadNote&) = delete;
 
@@ -22,6 +22,7 @@ class UploadNote {
   const TProtoFtp& transport_;
   const std::string path_;
   bool first_ = false;  // of this thread
+  std::string former_;  // what was noted of an earlier upload
 };
 
 // For a download that nobody watches, until it ends: then a part is known by its date. So only one that a

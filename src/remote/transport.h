@@ -161,8 +161,12 @@ class TProtoFtp {
   virtual bool CanResume() const { return false; }  // the last failed transfer is worth another attempt
   // The last download met another file or a local write error, as every further attempt would.
   bool FailedLocally() const { return failedLocally_; }
-  // The last upload has failed after the server began to write.
-  bool MayHaveLeftPart() const { return partLeft_; }
+  // How far the last upload has come. Some transports do not tell.
+  enum class Sent { Unknown, Nothing, Part, Whole };
+  Sent LastUpload() const { return lastUpload_; }
+  void BeginUpload() {
+    if (lastUpload_ != Sent::Unknown) lastUpload_ = Sent::Nothing;
+  }
   // False for a link that exists only once: no second connection, no queue, no download list.
   virtual bool CanConnectTwice() const { return true; }
   virtual bool AlwaysOffersResume() const { return false; }  // for an upload onto an existing file
@@ -194,7 +198,7 @@ class TProtoFtp {
   std::string loginDirectory_;  // where the login led
   std::string whyNotConnected_;
   bool resumeUploadSupported_ = false, sizesReliable_ = true, failedLocally_ = false, mayNotRemove_ = false;
-  bool partLeft_ = false;
+  Sent lastUpload_ = Sent::Unknown;
 
  private:
   friend class TransportUse;

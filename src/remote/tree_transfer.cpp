@@ -695,8 +695,8 @@ TransferResult SendFile(TProtoFtp& transport, const std::string& local, const st
   // Small ones are not noted, so nobody could tell a part of them from a file later.
   Entry sent;
   const bool small = Stat(local, sent) == 0 && sent.size <= TProtoFtp::kSmallUpload;
-  if (result == TransferResult::Failed && isFree && small && transport.MayHaveLeftPart() &&
-      transport.Connected())
+  if (result == TransferResult::Failed && isFree && small &&
+      transport.LastUpload() == TProtoFtp::Sent::Part && transport.Connected())
     (void)transport.DeleteFile(name);
   return result;
 }

@@ -31,6 +31,14 @@ std::string TBrennFtp::Argument(std::string_view name) {
   return (name.starts_with('~') ? "./" : "") + PathToServer(name);
 }
 
+std::string TBrennFtp::SettingDate(std::string_view name, FileTime time) {
+  return "MFMT " + FileTimeToDigits(time) + " " + Argument(name);
+}
+
+bool TBrennFtp::HasTakenDate(std::string_view name, FileTime time) const {
+  return UploadsKeepDates() && !control_.HasRefused(SettingDate(name, time));
+}
+
 std::string TBrennFtp::GetDirectory() {
   if (!Connected() || session_.directoryKnown) return directory_;
   Reply reply = control_.Exchange("PWD");

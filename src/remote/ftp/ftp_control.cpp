@@ -145,7 +145,8 @@ bool FtpControl::SendAll(std::string line, int replies, int waitMs) {
   const auto seen = std::exchange(onLine, {});
   const Reply reply = ReadReply();
   onLine = seen;
-  refusedAhead_ |= reply && !reply.Positive();
+  unknownAhead_ |= reply.UnknownCommand();
+  if (!reply.Positive()) refusedAhead_.insert(ahead.substr(0, ahead.size() - 2));
   return static_cast<bool>(reply);
 }
 

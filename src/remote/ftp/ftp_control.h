@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -35,7 +36,8 @@ class FtpControl {
   Reply ExchangeAhead(std::string_view first, std::string_view second);
   // Goes out together with the next command, so it takes hardly any time. Nobody waits for its reply.
   void SendWithNext(std::string_view command);
-  bool WasRefused() const { return refusedAhead_; }  // one of those
+  bool KnowsThose() const { return !unknownAhead_; }
+  bool HasRefused(const std::string& line) const { return refusedAhead_.contains(line); }
   // For a reply of many `lines`. Only the last one goes into the log.
   Reply Exchange(std::string_view command, std::string& lines);
   Reply ReadReply(int waitMs = NetWait::kForever);
@@ -56,7 +58,8 @@ class FtpControl {
   ReplyReader reader_;
   int due_ = 0;        // final replies that have not come yet
   std::string ahead_;  // of SendWithNext
-  bool refusedAhead_ = false;
+  bool unknownAhead_ = false;
+  std::set<std::string> refusedAhead_;
   bool logsLines_ = true;
   // Servers answer ABOR with no, one or two replies. That to a NOOP behind it tells that there are no more.
   enum class AfterAbort { Certain, AbortSent, NoopSent } afterAbort_ = AfterAbort::Certain;

@@ -509,7 +509,7 @@ std::optional<std::uint64_t> TBrennFtp::UploadOffset(std::string_view remote, st
 TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remote, TransferMode mode,
                                   bool resume, std::uint64_t remoteSize) {
   File file;
-  partLeft_ = false;
+  lastUpload_ = Sent::Nothing;
   Entry before;
   if (!ReadyCheck() || file.Open(local, Access::Read) || file.Stat(before)) return Failure();
   mode = TransferTypeFor(mode, remote);
@@ -533,7 +533,7 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   if (transfer.Found()) return TransferResult::NameTaken;
   ReportFileTransfer(local, remote);
   if (!transfer.Begin((resume ? "APPE " : "STOR ") + Argument(remote)).Preliminary()) return Failure();
-  partLeft_ = true;
+  lastUpload_ = Sent::Part;
   const std::int64_t since = NowMs();
   if (!transfer.Send(file, *start)) {
     transfer.Abort();
@@ -545,10 +545,9 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   const bool shrank = *start + transfer.Moved() < size;
   const bool looks = whole > kSmallUpload || mode == TransferMode::Text;
   if (shrank || (looks && !CutShort({{std::string(remote), whole}}).empty())) return Failure();
-  partLeft_ = false;
+  lastUpload_ = Sent::Whole;
   // Else it would look newer there than here.
-  if (UploadsKeepDates())
-    control_.SendWithNext("MFMT " + FileTimeToDigits(before.modified) + " " + Argument(remote));
+  if (UploadsKeepDates()) control_.SendWithNext(SettingDate(remote, before.modified));
   Job().events.Percent(100);
   ReportCopied(local, url, NowMs() - since, transfer.Moved());
   return TransferResult::Done;

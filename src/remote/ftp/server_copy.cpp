@@ -35,10 +35,19 @@ bool PutInPlace(TProtoFtp& transport, std::string_view newFile, std::string_view
   if (!transport.Connected()) return false;
   // Some servers rename nothing over a file that exists.
   const std::string old = std::string(FolderOf(name)) + UnusedName();
-  const bool free = transport.RenameFile(name, old), done = free && transport.RenameFile(newFile, name);
-  if (free && !done) transport.RenameFile(old, name);
-  transport.DeleteFile(done ? old : newFile);
-  return done;
+  const bool free = transport.RenameFile(name, old), moved = free && transport.RenameFile(newFile, name);
+  if (moved && transport.DeleteFile(old)) return true;
+  if (moved) transport.RenameFile(name, newFile);
+  if (free) transport.RenameFile(old, name);
+  transport.DeleteFile(newFile);
+  return false;
+}
+
+bool IsFolder(TProtoFtp& transport, std::string_view name) {
+  TreeCursor cursor(transport);
+  if (!cursor.Enter(name, TreeCursor::Into::Selected)) return false;
+  cursor.Leave();
+  return true;
 }
 
 bool ListTheSame(TProtoFtp& one, TProtoFtp& other) {
@@ -83,6 +92,7 @@ class ServerCopy {
     const bool sure = !StoresFirst() || target_->session_.reached == source_->Settings().hostname;
     if (!replaces || (sure && !MayBeOneFile(sourceName, targetName)))
       return Send(sourceName, targetName, size, replaces);
+    if (IsFolder(*target_, targetName)) return Result::Failed;
     const std::string beside = std::string(FolderOf(targetName)) + UnusedName();
     const Result result = Send(sourceName, beside, size, false);
     if (result == Result::Copied) return PutInPlace(*target_, beside, targetName) ? result : Result::Failed;

@@ -48,6 +48,17 @@ TEST_F(OnStore, AFileIsCopiedOverItsOwnHardLinkWithoutLoss) {
   EXPECT_EQ(store.Names("/pub"), std::vector<std::string>{"b"});
 }
 
+TEST_F(OnStore, AFileDoesNotTakeThePlaceOfAFolder) {
+  FtpStore other;
+  store.Write("/backup", "a file");
+  other.Write("/backup/letters", "a folder");
+  EXPECT_NE(CopyBetweenServers(Connect(), Connect(other.Login()), "backup", "backup", 6, TransferMode::Binary,
+                               false, true),
+            ServerCopyResult::Copied);
+  EXPECT_EQ(other.Contents("/backup/letters"), "a folder");
+  uses.clear();
+}
+
 TEST_F(OnStore, ACancelledCopyLeavesNoFileOfItsOwnOnTheServer) {
   store.Write("/a", "contents");
   store.HardLink("/pub/b", "/a");

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <climits>
 #include <ranges>
 #include <unordered_map>
 #include <utility>
@@ -98,7 +99,7 @@ class ServerWork {
       return there.Upload(local, name);
     });
     NoteSent(run_, base_, AddSlash(there.Path()) + name);
-    const bool dated = end == kDone && SendDate(name, FileTimeToPacked(before.modified));
+    const bool dated = end == kDone && SendDate(name, before.modified);
     const bool declined = end == kSkipped || (end == kStopped && !ftp_.Cancelled());
     if (!declined && before.IsPlainFile() && run_.keepsDatesInStep)
       sent_.push_back({local, name, before, end != kDone, dated});
@@ -138,7 +139,6 @@ class ServerWork {
       return;
     }
     const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
-    const bool keepsDates = server && server->UploadsKeepDates();
     std::unordered_map<std::string, const FileData*> exact, folded;
     for (const FileData& entry : listing->entries) exact[entry.Name] = folded[FoldCase(entry.Name)] = &entry;
     for (const Sent& each : sent) {
@@ -148,10 +148,11 @@ class ServerWork {
       if (!entry || !HasDate(entry->DateTime) || (entry->Flags & flag::kDateOnly)) continue;
       const DosTime there = LocalTimeOf(*entry, run_.hourOffset),
                     here = FileTimeToPacked(each.before.modified);
+      const bool dated = each.dated || (server && server->HasTakenDate(each.name, each.before.modified));
       const bool sameSize =
           run_.transferMode != 'I' || entry->Size == static_cast<std::int64_t>(each.before.size);
       // Else somebody has written it since.
-      const bool ours = each.failed || (sameSize && (!(each.dated || keepsDates) || KeepsDate(there, here)));
+      const bool ours = each.failed || (sameSize && (!dated || KeepsDate(there, here)));
       if (ours && CompareDosTimes(there, here) != 0) SetLocalDate(each, PackedToFileTime(there));
     }
   }
@@ -264,12 +265,17 @@ class ServerWork {
                    LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
   }
 
-  bool SendDate(const std::string& name, DosTime time) {
+  bool SendDate(const std::string& name, FileTime time) {
     const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
-    if (!server || server->UploadsKeepDates() || !setsDates_ || !HasDate(time)) return false;
-    const std::string digits = DosTimeToDigits(ServerTimeOf(time, run_.hourOffset, server->TellsUtc()));
+    if (!server || server->UploadsKeepDates()) return false;
+    constexpr int kUseless = 3;  // a single file may be another user's
+    if (datesRefused_ >= kUseless && !server->CanUseMdtm()) return false;
+    const DosTime there = ServerTimeOf(FileTimeToPacked(time), run_.hourOffset, server->TellsUtc());
+    const FileTime second = time - PackedToFileTime(FileTimeToPacked(time));  // which that has lost
+    const std::string digits =
+        FileTimeToDigits(FileTimeOfDigits(DosTimeToDigits(there)).value_or(0) + second);
     const bool set = ftp_.SendCommand("MDTM " + digits + " " + PathToServer(name));
-    setsDates_ = set || server->CanUseMdtm();
+    datesRefused_ = set ? INT_MIN : datesRefused_ + 1;
     return set;
   }
 
@@ -282,7 +288,7 @@ class ServerWork {
   std::vector<Sent> sent_;                              // into that folder
   std::optional<RemoteFolder> above_;                   // the folder that was asked for links last
   std::unordered_map<std::string, std::string> links_;  // on the way to each folder
-  bool setsDates_ = true;
+  int datesRefused_ = 0;                                // before one was taken
   std::int64_t datesTakenMs_ = NowMs();
 };
 
