@@ -138,8 +138,9 @@ std::optional<std::string> FtpControl::LineOf(std::string_view command) {
 }
 
 bool FtpControl::SendAll(std::string line, int replies, int waitMs) {
+  if (!CatchUp()) return false;
   const std::string ahead = std::exchange(ahead_, {});
-  if (!CatchUp() || !Send(ahead + line, {owner_.Job().progress.StopToken(), waitMs})) return false;
+  if (!Send(ahead + line, {owner_.Job().progress.StopToken(), waitMs})) return false;
   due_ = replies + !ahead.empty();
   if (ahead.empty()) return true;
   const auto seen = std::exchange(onLine, {});
