@@ -146,7 +146,8 @@ bool FtpControl::SendAll(std::string line, int replies, int waitMs) {
   const auto seen = std::exchange(onLine, {});
   const Reply reply = ReadReply();
   onLine = seen;
-  unknownAhead_ |= reply.UnknownCommand();
+  constexpr int kNotUnderstood = 500, kNotImplemented = 502;  // 501 can be about this name alone
+  unknownAhead_ |= reply.code == kNotUnderstood || reply.code == kNotImplemented;
   if (!reply.Positive()) refusedAhead_.insert(ahead.substr(0, ahead.size() - 2));
   return static_cast<bool>(reply);
 }
