@@ -16,7 +16,6 @@
 #include "platform/drives/volumes.h"
 #include "platform/files/locks.h"
 #include "platform/paths.h"
-#include "platform/process/environment.h"
 
 namespace {
 
@@ -85,7 +84,7 @@ Location LoadPanelSettings(Side side) {
   panel.sortType = SavedSortType(file.GetInt(section, "sortorder", kSortName)).value_or(kSortName);
   panel.sortDescending = file.GetInt(section, "negative Sortorder", 0) != 0;
 
-  const std::string home = AddBackslash(ProgramPath(HostEnv("HOME")));  // for the first start
+  const std::string home = AddBackslash(KnownDir(Known::Home));  // for the first start
   std::string path = file.Get(section, "path", IsDirectory(home) ? home : StartRoot());
   if (panel.view == PanelView::Tree) path = CutToRoot(path);
   return {.path = MayBeTouched(path) ? path : StartRoot()};

@@ -484,7 +484,7 @@ std::string KnownHostDir(Known which) {
       folder = HomeFolder();
       break;
   }
-  MakeHostFolders(folder);
+  if (which != Known::Desktop) MakeHostFolders(folder);  // some have none, and need none
   return folder;
 }
 

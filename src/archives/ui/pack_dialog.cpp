@@ -244,16 +244,14 @@ bool AskPassword(QWidget* window, std::string& password) {
                           .password = true};
     return InputDialog(window, question) == kOk && (typed = question.text, true);
   };
-  do
-    if (!ask(text::kPasswordRequired, password)) return false;
-  while (password.empty());  // which would not encrypt
-  std::string hint, again;
-  do {
-    hint += LoadLangString(text::kPasswordAgain) + "\r";
-    if (!ask(text::kPasswordAgain, again, hint)) return false;
-    hint = LoadLangString(text::kPasswordsDiffer) + "\r";
-  } while (again != password);
-  return true;
+  std::string again;
+  for (std::string hint;; hint = LoadLangString(text::kPasswordsDiffer) + "\r") {  // either may be mistyped
+    do
+      if (!ask(text::kPasswordRequired, password, hint)) return false;
+    while (password.empty());  // which would not encrypt
+    if (!ask(text::kPasswordAgain, again, LoadLangString(text::kPasswordAgain) + "\r")) return false;
+    if (again == password) return true;
+  }
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "fileops/shell/shares.h"
 #include "foundation/files/drives.h"
 #include "foundation/files/launch.h"
+#include "foundation/files/look_up.h"
 #include "foundation/files/tree_walk.h"
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
@@ -78,7 +79,7 @@ void ListDesktop(Lister& list) {
   const std::string folder = AddBackslash(KnownDir(Known::Desktop));
   const bool all = CurrentSettings()->showHiddenSystem;
   DirReader reader;
-  IoError error = reader.Open(folder);
+  IoError error = IsDirectory(folder) ? reader.Open(folder) : io::kNoMoreFiles;
   for (Entry entry; !error && !(error = reader.Next(entry));)
     if (!IsDotDir(entry.name) && (all || !(entry.attr & attr::kHidden)))
       list.AddReal(DataOf(entry, entry.name), folder + entry.name);

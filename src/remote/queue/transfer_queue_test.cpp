@@ -273,6 +273,7 @@ TEST_F(Queue, ALaterRunCompletesWhatHasBrokenOff) {
 }
 
 TEST_F(Queue, NorDoesALaterRunReplaceWhatAnotherHasPutInThePartsPlace) {
+  const FastClock fast;
   FtpStore store;
   const ConnectionSettings account = store.Login();
   Make("to\\tree\\up", std::string(100'000, 'm'));
@@ -282,7 +283,6 @@ TEST_F(Queue, NorDoesALaterRunReplaceWhatAnotherHasPutInThePartsPlace) {
     if (turn.Is("USER") && dead) turn.control.Close();
     return turn.Is("USER") && dead;
   };
-  const FastClock fast;
   host->AnswerAlways(kOk);
   const std::string line = "put:tree -> ftp://u:p@" + account.hostname + "/\n";
   store.manners.hangsUpAfter = 70'000;

@@ -68,7 +68,8 @@ std::optional<ContentState> JudgeDownload(const SyncFile& copy, const SyncFile& 
   const int order = CompareDosTimes(copy.time, there.listed);
   if (order == 0 && copy.size == there.size) return ContentState::Equal;
   // Where the listed times are those of a zone in the east, an old copy looks newer than it is.
-  const bool wholeMinute = UnpackDosTime(copy.time).Sec == 0;
+  constexpr FileTime kMinute = 60'000'000'000;
+  const bool wholeMinute = copy.exactTime % kMinute == 0;
   const bool unknown = order < 0 && wholeMinute && copy.time > there.time;
   return unknown ? std::optional(ContentState::ContentsDiffer) : std::nullopt;
 }

@@ -580,7 +580,7 @@ TEST_F(Synchronizing, AServerOfAnotherTimeZoneBringsNoOldVersionBack) {
     const std::time_t now = std::time(nullptr);
     request.hourOffset = 0;
     store.Write("/pub/f", "edited there, an hour ago", now - 3600);
-    ASSERT_EQ(SetTime(Make("l\\f", "edited here, half an hour ago"), (now - 1800) * 1'000'000'000), 0);
+    ASSERT_EQ(SetTime(Make("l\\f", "edited here, half an hour ago"), (now - 1800) * 1'000'000'000 + 1), 0);
     Compare();
     host.Answer(kOk);
     EXPECT_FALSE(Run());
