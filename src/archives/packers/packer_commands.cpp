@@ -280,8 +280,7 @@ PackerProgram PackerProgramFor(int type, PackerVerb verb) {
   const IniFile settings = MainSettings();
   const std::string stored = settings.Get("Packer", setting.key, setting.fallback);
   PackerProgram program{ParseStoredCommand(stored), setting.dialect};
-  if (stored == setting.fallback && !IsInstalled(program))
-    program.command.program = setting.hostName;
+  if (stored == setting.fallback && !IsInstalled(program)) program.command.program = setting.hostName;
   if (program.dialect == Zip && settings.GetInt("Packer", "zipnt", 0) != 0) program.dialect = PipedZip;
 
   std::string name = LowerAscii(NameOf(program.command.program));
