@@ -46,7 +46,7 @@ void FtpControl::GoOffline() {
 void FtpControl::QuitAndClose() {
   if (!IsOpen()) return;
   owner_.ReportStatus("QUIT", StatusKind::Traffic);
-  (void)socket_.Write(ahead_ + "QUIT\r\n", {.ms = kLastWordsMs});
+  (void)socket_.Write("QUIT\r\n", {.ms = kLastWordsMs});
   Close();
 }
 
@@ -137,25 +137,28 @@ std::optional<std::string> FtpControl::LineOf(std::string_view command) {
   return holdsOrder && *speaksTelnet_ ? ReplaceChar(command, kTelnetOrder, "\xFF\xFF") : std::string(command);
 }
 
-bool FtpControl::SendAll(std::string line, int replies, int waitMs) {
-  if (!CatchUp()) return false;
+// What was sent ahead may still be without its reply; nobody waits for that first.
+bool FtpControl::SendAll(std::string_view line, int replies, int waitMs) {
   const std::string ahead = std::exchange(ahead_, {});
-  if (!Send(ahead + line, {owner_.Job().progress.StopToken(), waitMs})) return false;
-  due_ = replies + !ahead.empty();
-  if (ahead.empty()) return true;
+  const bool waits = !ahead.empty() && due_ > 0;
+  if (waits ? owner_.Cancelled() : !CatchUp()) return false;
+  if (!Send(line, {owner_.Job().progress.StopToken(), waitMs})) return false;
+  due_ = replies + waits;
+  if (!waits) return true;
   const auto seen = std::exchange(onLine, {});
   const Reply reply = ReadReply();
   onLine = seen;
   constexpr int kNotUnderstood = 500, kNotImplemented = 502;  // 501 can be about this name alone
   unknownAhead_ |= reply.code == kNotUnderstood || reply.code == kNotImplemented;
-  if (!reply.Positive()) refusedAhead_.insert(ahead.substr(0, ahead.size() - 2));
+  if (reply && !reply.Positive()) refusedAhead_.insert(ahead);
   return static_cast<bool>(reply);
 }
 
-void FtpControl::SendWithNext(std::string_view command) {
+void FtpControl::SendAhead(std::string_view command) {
   const std::optional<std::string> line = LineOf(command);
-  if (!ahead_.empty()) (void)Exchange("NOOP");
-  if (line && IsOpen()) ahead_ = *line + "\r\n";
+  if (!line || !CatchUp() || !Send(*line, {owner_.Job().progress.StopToken()})) return;
+  due_ = 1;
+  ahead_ = *line;
 }
 
 Reply FtpControl::Exchange(std::string_view command, int waitMs) {

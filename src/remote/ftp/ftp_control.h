@@ -34,8 +34,8 @@ class FtpControl {
   // Sends both at once and returns the first reply. The next ReadReply gives that to `second`, which so takes
   // hardly any time of its own.
   Reply ExchangeAhead(std::string_view first, std::string_view second);
-  // Goes out together with the next command, so it takes hardly any time. Nobody waits for its reply.
-  void SendWithNext(std::string_view command);
+  // Nobody waits for the reply, not even the next command.
+  void SendAhead(std::string_view command);
   bool KnowsThose() const { return !unknownAhead_; }
   bool HasRefused(const std::string& line) const { return refusedAhead_.contains(line); }
   // For a reply of many `lines`. Only the last one goes into the log.
@@ -49,7 +49,7 @@ class FtpControl {
 
  private:
   bool Send(std::string_view command, const NetWait& wait);
-  bool SendAll(std::string line, int replies, int waitMs = NetWait::kForever);
+  bool SendAll(std::string_view line, int replies, int waitMs = NetWait::kForever);
   bool LearnTelnet();
   std::optional<std::string> LineOf(std::string_view command);  // nothing: it cannot be sent
   void GoOffline();
@@ -57,7 +57,7 @@ class FtpControl {
   Socket socket_;
   ReplyReader reader_;
   int due_ = 0;        // final replies that have not come yet
-  std::string ahead_;  // of SendWithNext
+  std::string ahead_;  // of SendAhead
   bool unknownAhead_ = false;
   std::set<std::string> refusedAhead_;
   bool logsLines_ = true;

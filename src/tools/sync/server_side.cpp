@@ -127,25 +127,24 @@ class ServerWork {
     return TellChanged(run_.operation, AddSlash(there.Path()) + name, Spared::FromDeleting);
   }
 
-  // Few servers let a date be set, so the local file takes the server's. After a failure that keeps the next
-  // run from fetching the broken file over the good one.
+  // Where no date can be set, the local file takes the server's. After a failure that keeps the next run from
+  // fetching the broken file over the good one, unless the upload is noted as unfinished.
   void TakeOverDates() {
     const std::vector<Sent> sent = std::exchange(sent_, {});
     datesTakenMs_ = NowMs();
     const auto listing = sent.empty() ? std::nullopt : folder_->ListWhole();
     if (!listing) {  // cancelled or cut off: what was broken there is not younger than this moment
       for (const Sent& each : sent)
-        if (each.failed) SetLocalDate(each, FileTimeNow());
+        if (each.failed && !IsNoted(each, 0)) SetLocalDate(each, FileTimeNow());
       return;
     }
     const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
     std::unordered_map<std::string, const FileData*> exact, folded;
     for (const FileData& entry : listing->entries) exact[entry.Name] = folded[FoldCase(entry.Name)] = &entry;
     for (const Sent& each : sent) {
-      ForgetUpload(ftp_.Settings(),
-                   AddSlash(folder_->Path()) + each.name);  // a part is known by its date now
       const FileData* entry = exact[each.name] ? exact[each.name] : folded[FoldCase(each.name)];
       if (!entry || !HasDate(entry->DateTime) || (entry->Flags & flag::kDateOnly)) continue;
+      if (each.failed && IsNoted(each, entry->Size)) continue;
       const DosTime there = LocalTimeOf(*entry, run_.hourOffset),
                     here = FileTimeToPacked(each.before.modified);
       const bool dated = each.dated || (server && server->HasTakenDate(each.name, each.before.modified));
@@ -163,6 +162,11 @@ class ServerWork {
     Entry before;
     bool failed, dated;
   };
+
+  bool IsNoted(const Sent& sent, std::int64_t size) const {
+    return MayBePart(ftp_.Settings(), AddSlash(folder_->Path()) + sent.name,
+                     static_cast<std::uint64_t>(size));
+  }
 
   static SyncFile Unknown() { return {.link = true}; }  // like no listed file: links have no rows
 

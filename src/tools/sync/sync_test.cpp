@@ -1065,7 +1065,8 @@ TEST_F(Synchronizing, NorIsOneOfALostConnectionThatAFastClockHasDated) {
   ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
   Between(At("l"), std::to_string(connection->slot) + ":/pub");
   request.rules.asymmetric = false;
-  Make("l\\a", RandomBytes(100'000));
+  constexpr FileTime kOld = 1'000'000'000'000'000'000;
+  ASSERT_EQ(SetTime(Make("l\\a", RandomBytes(100'000)), kOld), 0);
   Compare();
   store.manners.hangsUpAfter = 1000;
   const auto gone = std::make_shared<std::atomic<bool>>(false);
@@ -1079,6 +1080,9 @@ TEST_F(Synchronizing, NorIsOneOfALostConnectionThatAFastClockHasDated) {
   store.Write("/pub/a", store.Contents("/pub/a"), std::time(nullptr) + 300);
   ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
   EXPECT_EQ(Compare(), "a#");
+  Entry local;
+  EXPECT_EQ(Stat(At("l\\a"), local), 0);
+  EXPECT_EQ(local.modified, kOld);
   remote::FreeSlot(*connection);
 }
 
