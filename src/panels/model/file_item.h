@@ -31,6 +31,7 @@ constexpr std::uint32_t kGroupEnd = 0x400;      // search results: a line is dra
 constexpr std::uint32_t kHeading = 0x800;       // printing: the name of a folder above its files
 constexpr std::uint32_t kShared = 0x1000;       // a folder that this computer shares
 constexpr std::uint32_t kZoneKnown = 0x2000;  // servers: the date is true, whatever zone its listings are in
+constexpr std::uint32_t kOddSecond = 0x4000;  // then: it is one second later, which DateTime cannot hold
 }  // namespace flag
 
 // tfileitem::Marks. They belong to the panel, not to the entry: PanelState sets them.

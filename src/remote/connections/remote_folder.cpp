@@ -115,6 +115,7 @@ void RemoteFolder::TakeTimes(FolderListing& listing) {
                               : WrittenAt(transport_, entry.Name).value_or(0);
     entry.DateTime = time ? FileTimeToPacked(time) : kNoDosTime;
     entry.Flags = (entry.Flags & ~flag::kDateOnly) | flag::kZoneKnown;
+    if (time > PackedToFileTime(entry.DateTime)) entry.Flags |= flag::kOddSecond;
   }
 }
 

@@ -512,6 +512,23 @@ TEST_F(OnStore, AFileIsCopiedToAServerAlsoWhereItsFolderTakesNoNewOne) {
   uses.clear();
 }
 
+TEST_F(OnStore, ADateThatIsLostWithTheConnectionIsSentOnceMore) {
+  store.manners.namesMlsd = true;
+  store.before = [this](ScriptedFtp::Turn& turn) {
+    if (!turn.Is("MFMT") || store.Count("MFMT") > 1) return false;
+    turn.control.Close();
+    return true;
+  };
+  RemoteFolder folder(Connect(), "/");
+  for (std::string name : {"a", "b"}) {
+    ASSERT_EQ(SetTime(Make(name), 1'000'000'000'000'000'000), 0);
+    EXPECT_EQ(folder.Upload(At(name), name), kDone);
+  }
+  const std::vector<std::string> sent = store.Commands();
+  EXPECT_EQ(std::ranges::count(sent, "MFMT 20010909014640 /a"), 2);
+  EXPECT_EQ(std::ranges::count(sent, "MFMT 20010909014640 /b"), 1);
+}
+
 // Some servers stay in a folder when it gets another name.
 TEST_F(OnStore, TheFolderIsEnteredAnewWhenAnotherHasTakenItsPlace) {
   store.Write("/pub/a", "a");

@@ -31,12 +31,12 @@ std::string TBrennFtp::Argument(std::string_view name) {
   return (name.starts_with('~') ? "./" : "") + PathToServer(name);
 }
 
-std::string TBrennFtp::SettingDate(std::string_view name, FileTime time) {
-  return "MFMT " + FileTimeToDigits(time) + " " + Argument(name);
+std::string TBrennFtp::SettingDate(std::string_view path, FileTime time) {
+  return "MFMT " + FileTimeToDigits(time) + " " + Argument(path);
 }
 
-bool TBrennFtp::HasTakenDate(std::string_view name, FileTime time) const {
-  return UploadsKeepDates() && !control_.HasRefused(SettingDate(name, time));
+bool TBrennFtp::HasTakenDate(std::string_view name, FileTime time) {
+  return UploadsKeepDates() && !control_.HasRefused(SettingDate(RemotePathOf(name), time));
 }
 
 std::string TBrennFtp::GetDirectory() {

@@ -25,7 +25,7 @@ class TBrennFtp : public TProtoFtp {
   bool CanUseMdtm() const { return session_.canUseMdtm; }  // the server sets dates by "MDTM time name"
   // Or by another command that goes with each upload.
   bool UploadsKeepDates() const { return session_.namesMfmt && control_.KnowsThose(); }
-  bool HasTakenDate(std::string_view name, FileTime time) const;  // with the upload of that file
+  bool HasTakenDate(std::string_view name, FileTime time);  // with the upload of that file
 
   std::string GetDirectory() override;
   bool SetDirectory(std::string_view directory) override;
@@ -116,7 +116,7 @@ class TBrennFtp : public TProtoFtp {
   }
   bool IsVms() const { return session_.serverType == ServerType::Vms; }
   static std::string Argument(std::string_view name);                    // as a command names an entry
-  static std::string SettingDate(std::string_view name, FileTime time);  // the command
+  static std::string SettingDate(std::string_view path, FileTime time);  // the command
 
   FtpControl control_{*this};
   Session session_;

@@ -39,6 +39,8 @@ void FtpControl::Close() {
 }
 
 void FtpControl::GoOffline() {
+  lostAhead_ = due_ > 0 ? ahead_ : "";
+  lostSince_ = NowMs();
   Close();
   owner_.ReportStatus("OFFLINE", StatusKind::Offline);
 }
@@ -139,18 +141,19 @@ std::optional<std::string> FtpControl::LineOf(std::string_view command) {
 
 // What was sent ahead may still be without its reply; nobody waits for that first.
 bool FtpControl::SendAll(std::string_view line, int replies, int waitMs) {
-  const std::string ahead = std::exchange(ahead_, {});
-  const bool waits = !ahead.empty() && due_ > 0;
+  const bool waits = !ahead_.empty() && due_ > 0;
   if (waits ? owner_.Cancelled() : !CatchUp()) return false;
   if (!Send(line, {owner_.Job().progress.StopToken(), waitMs})) return false;
   due_ = replies + waits;
+  if (!waits) ahead_.clear();
   if (!waits) return true;
   const auto seen = std::exchange(onLine, {});
   const Reply reply = ReadReply();
   onLine = seen;
   constexpr int kNotUnderstood = 500, kNotImplemented = 502;  // 501 can be about this name alone
   unknownAhead_ |= reply.code == kNotUnderstood || reply.code == kNotImplemented;
-  if (reply && !reply.Positive()) refusedAhead_.insert(ahead);
+  if (reply && !reply.Positive()) refusedAhead_.insert(ahead_);
+  ahead_.clear();
   return static_cast<bool>(reply);
 }
 
@@ -159,6 +162,12 @@ void FtpControl::SendAhead(std::string_view command) {
   if (!line || !CatchUp() || !Send(*line, {owner_.Job().progress.StopToken()})) return;
   due_ = 1;
   ahead_ = *line;
+}
+
+void FtpControl::RepeatLost() {
+  constexpr int kStillTrueMs = 30'000;
+  const std::string line = std::exchange(lostAhead_, {});
+  if (!line.empty() && NowMs() - lostSince_ < kStillTrueMs) SendAhead(line);
 }
 
 Reply FtpControl::Exchange(std::string_view command, int waitMs) {

@@ -36,6 +36,7 @@ class FtpControl {
   Reply ExchangeAhead(std::string_view first, std::string_view second);
   // Nobody waits for the reply, not even the next command.
   void SendAhead(std::string_view command);
+  void RepeatLost();  // after a new login, what went down with the last connection just now
   bool KnowsThose() const { return !unknownAhead_; }
   bool HasRefused(const std::string& line) const { return refusedAhead_.contains(line); }
   // For a reply of many `lines`. Only the last one goes into the log.
@@ -60,6 +61,8 @@ class FtpControl {
   std::string ahead_;  // of SendAhead
   bool unknownAhead_ = false;
   std::set<std::string> refusedAhead_;
+  std::string lostAhead_;
+  std::int64_t lostSince_ = 0;
   bool logsLines_ = true;
   // Servers answer ABOR with no, one or two replies. That to a NOOP behind it tells that there are no more.
   enum class AfterAbort { Certain, AbortSent, NoopSent } afterAbort_ = AfterAbort::Certain;

@@ -239,6 +239,7 @@ class FtpLogin {
     if (ftp_.loginDirectory_.empty()) ftp_.loginDirectory_ = ftp_.GetDirectory();
     if (!wanted.empty()) ftp_.SetDirectory(wanted);
     if (!control_.IsOpen() || ftp_.Cancelled()) return ftp_.directory_ = wanted, false;
+    control_.RepeatLost();
     ftp_.ReportStatus("Connect ok!", StatusKind::Session);
     for (const std::string_view command : Split(settings_.initCommands, ';'))
       if (!Trimmed(command).empty()) ftp_.ExchangeRaw(Trimmed(command));

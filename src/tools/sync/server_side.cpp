@@ -35,7 +35,8 @@ SyncFile FileOf(const FileData& entry, double hourOffset) {
           .size = entry.Size,
           .time = LocalTimeOf(entry, hourOffset),
           .link = (entry.Flags & flag::kLink) != 0,
-          .dateOnly = (entry.Flags & flag::kDateOnly) != 0};
+          .dateOnly = (entry.Flags & flag::kDateOnly) != 0,
+          .oddSecond = (entry.Flags & flag::kOddSecond) != 0};
 }
 
 std::string PathBelow(const std::string& base, std::string_view folder) {
@@ -68,6 +69,7 @@ class ServerWork {
     const FileData entry{.Name = name, .Size = taken.size, .DateTime = taken.time};
     const bool unforeseen = transfer.IsUnforeseenIn(folder) || (transfer.replaces && now.IsLessThan(file));
     const CopyResult end = Transferred(file, unforeseen, [&] { return there.Download(entry, local); });
+    if (end == kDone && taken.oddSecond) (void)SetTime(local, PackedToFileTime(taken.time) + 1'000'000'000);
     return end != kStopped && (end != kFailed || there.AskToGoOn(file.name));
   }
 
@@ -138,7 +140,7 @@ class ServerWork {
         if (each.failed && !IsNoted(each, 0)) SetLocalDate(each, FileTimeNow());
       return;
     }
-    const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
+    auto* server = dynamic_cast<TBrennFtp*>(&ftp_);
     std::unordered_map<std::string, const FileData*> exact, folded;
     for (const FileData& entry : listing->entries) exact[entry.Name] = folded[FoldCase(entry.Name)] = &entry;
     for (const Sent& each : sent) {

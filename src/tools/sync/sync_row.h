@@ -21,6 +21,7 @@ struct SyncFile {
   DosTime listed = kNoDosTime;  // as the server's listing has it, in whatever zone. F5 gives a copy that time
   std::string linkText = {};
   bool link = false, dateOnly = false;
+  bool oddSecond = false;  // its date is one second later than `time`
   bool roughTime = false;  // it may have lost up to two seconds, as on FAT
   // It is the archive that is the other side, or a link to the other side's base, so it is left alone.
   bool isOtherSide = false;

@@ -688,6 +688,16 @@ TEST_F(Synchronizing, CopiesThatF5HasBroughtAreEqualAndGoOverNothingNewer) {
       request.rules.asymmetric = false;
       request.hourOffset = -hours;
       EXPECT_EQ(Compare(), hours > 0 ? "a= changed# old=" : "a= changed< old=") << tellsUtc << hours;
+      if (tellsUtc && hours == 0) {
+        store.Write("/pub/odd", "x", minute + 43);
+        Compare();
+        EXPECT_TRUE(Run());
+        Entry fetched;
+        EXPECT_EQ(Stat(At("l\\odd"), fetched), 0);
+        EXPECT_EQ(fetched.modified, (minute + 43) * 1'000'000'000);
+        store.Remove("/pub/odd");
+        EXPECT_TRUE(Shell("rm l/odd"));
+      }
       remote::FreeSlot(*connection);
     }
 }
