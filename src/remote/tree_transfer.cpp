@@ -398,7 +398,8 @@ class TreeUpload {
     if (result == TransferResult::NameTaken) {
       written_.Remove(transport_.RemotePathOf(name));
       names.Insert(name);
-      return Send(step);  // which asks
+      if (std::exchange(askedAbout_, step.path) != step.path) return Send(step);         // which asks
+      result = transport_.PutFile(step.path, name, options_.mode, false, kUnknownSize);  // as answered
     }
     for (int attempt = 1; cursor_.IsBackAfterCut(levels_.back().path) && attempt < kAttempts; ++attempt) {
       names.Insert(name);  // there may be a part
@@ -424,6 +425,7 @@ class TreeUpload {
   NameList& written_;
   TreeCursor cursor_;
   std::vector<Level> levels_;
+  std::string askedAbout_;  // the last file whose name was taken though no listing shows it
   bool declined_ = false;
 };
 

@@ -176,7 +176,8 @@ void CarryOut(Side side, int row, const OpenAction& action, const OpenOptions& o
   switch (action.what) {
     case OpenDo::Nothing:
       return;
-    case OpenDo::Beep:
+    case OpenDo::Beep:  // which many desktops do not let hear
+      if (Panel(side).location.Kind() == PlaceKind::Connection) return Warn(PanelHost(), text::kFileOnServer);
       return PanelHost().Beep(BeepKind::Default);
     case OpenDo::Packed:
     case OpenDo::PackedArchive:

@@ -525,8 +525,8 @@ TEST_F(OnStore, ADateThatIsLostWithTheConnectionIsSentOnceMore) {
     EXPECT_EQ(folder.Upload(At(name), name), kDone);
   }
   const std::vector<std::string> sent = store.Commands();
-  EXPECT_EQ(std::ranges::count(sent, "MFMT 20010909014640 /a"), 2);
-  EXPECT_EQ(std::ranges::count(sent, "MFMT 20010909014640 /b"), 1);
+  for (const char* line : {"a", "/a", "b"})
+    EXPECT_EQ(std::ranges::count(sent, "MFMT 20010909014640 " + std::string(line)), 1) << line;
 }
 
 // Some servers stay in a folder when it gets another name.

@@ -35,8 +35,8 @@ std::string TBrennFtp::SettingDate(std::string_view path, FileTime time) {
   return "MFMT " + FileTimeToDigits(time) + " " + Argument(path);
 }
 
-bool TBrennFtp::HasTakenDate(std::string_view name, FileTime time) {
-  return UploadsKeepDates() && !control_.HasRefused(SettingDate(RemotePathOf(name), time));
+bool TBrennFtp::HasTakenDate(std::string_view name, FileTime time) const {
+  return UploadsKeepDates() && !control_.HasRefused(SettingDate(name, time));
 }
 
 std::string TBrennFtp::GetDirectory() {

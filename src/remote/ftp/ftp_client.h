@@ -25,7 +25,7 @@ class TBrennFtp : public TProtoFtp {
   bool CanUseMdtm() const { return session_.canUseMdtm; }  // the server sets dates by "MDTM time name"
   // Or by another command that goes with each upload.
   bool UploadsKeepDates() const { return session_.namesMfmt && control_.KnowsThose(); }
-  bool HasTakenDate(std::string_view name, FileTime time);  // with the upload of that file
+  bool HasTakenDate(std::string_view name, FileTime time) const;  // with the upload of that file
 
   std::string GetDirectory() override;
   bool SetDirectory(std::string_view directory) override;

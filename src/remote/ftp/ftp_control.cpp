@@ -39,7 +39,7 @@ void FtpControl::Close() {
 }
 
 void FtpControl::GoOffline() {
-  lostAhead_ = due_ > 0 ? ahead_ : "";
+  lostAhead_ = due_ > 0 && !ahead_.empty() ? aheadElsewhere_ : "";
   lostSince_ = NowMs();
   Close();
   owner_.ReportStatus("OFFLINE", StatusKind::Offline);
@@ -157,17 +157,18 @@ bool FtpControl::SendAll(std::string_view line, int replies, int waitMs) {
   return static_cast<bool>(reply);
 }
 
-void FtpControl::SendAhead(std::string_view command) {
+void FtpControl::SendAhead(std::string_view command, std::string elsewhere) {
   const std::optional<std::string> line = LineOf(command);
   if (!line || !CatchUp() || !Send(*line, {owner_.Job().progress.StopToken()})) return;
   due_ = 1;
   ahead_ = *line;
+  aheadElsewhere_ = std::move(elsewhere);
 }
 
 void FtpControl::RepeatLost() {
   constexpr int kStillTrueMs = 30'000;
   const std::string line = std::exchange(lostAhead_, {});
-  if (!line.empty() && NowMs() - lostSince_ < kStillTrueMs) SendAhead(line);
+  if (!line.empty() && NowMs() - lostSince_ < kStillTrueMs) SendAhead(line, line);
 }
 
 Reply FtpControl::Exchange(std::string_view command, int waitMs) {

@@ -34,8 +34,8 @@ class FtpControl {
   // Sends both at once and returns the first reply. The next ReadReply gives that to `second`, which so takes
   // hardly any time of its own.
   Reply ExchangeAhead(std::string_view first, std::string_view second);
-  // Nobody waits for the reply, not even the next command.
-  void SendAhead(std::string_view command);
+  // Nobody waits for the reply, not even the next command. `elsewhere` says the same in any directory.
+  void SendAhead(std::string_view command, std::string elsewhere);
   void RepeatLost();  // after a new login, what went down with the last connection just now
   bool KnowsThose() const { return !unknownAhead_; }
   bool HasRefused(const std::string& line) const { return refusedAhead_.contains(line); }
@@ -57,8 +57,8 @@ class FtpControl {
   const TProtoFtp& owner_;
   Socket socket_;
   ReplyReader reader_;
-  int due_ = 0;        // final replies that have not come yet
-  std::string ahead_;  // of SendAhead
+  int due_ = 0;                         // final replies that have not come yet
+  std::string ahead_, aheadElsewhere_;  // of SendAhead
   bool unknownAhead_ = false;
   std::set<std::string> refusedAhead_;
   std::string lostAhead_;

@@ -547,7 +547,9 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   if (shrank || (looks && !CutShort({{std::string(remote), whole}}).empty())) return Failure();
   lastUpload_ = Sent::Whole;
   // Else it would look newer there than here.
-  if (UploadsKeepDates()) control_.SendAhead(SettingDate(RemotePathOf(remote), before.modified));
+  if (UploadsKeepDates())
+    control_.SendAhead(SettingDate(remote, before.modified),
+                       SettingDate(RemotePathOf(remote), before.modified));
   Job().events.Percent(100);
   ReportCopied(local, url, NowMs() - since, transfer.Moved());
   return TransferResult::Done;

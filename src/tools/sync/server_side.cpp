@@ -140,7 +140,7 @@ class ServerWork {
         if (each.failed && !IsNoted(each, 0)) SetLocalDate(each, FileTimeNow());
       return;
     }
-    auto* server = dynamic_cast<TBrennFtp*>(&ftp_);
+    const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
     std::unordered_map<std::string, const FileData*> exact, folded;
     for (const FileData& entry : listing->entries) exact[entry.Name] = folded[FoldCase(entry.Name)] = &entry;
     for (const Sent& each : sent) {

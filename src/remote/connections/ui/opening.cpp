@@ -153,6 +153,13 @@ void FtpConnectCommand(bool fromSession) {
     PostToMainWindow({.id = UM_RUNCOMMAND, .a = side == kLeft ? cm_FocusLeft : cm_FocusRight});
 }
 
+// A stored password that was wrong gives way to the one that has worked.
+void KeepPassword(const std::string& name, const ConnectionSettings& used) {
+  std::optional<StoredSession> session = StoredSession::Read(name);
+  if (!session || session->password.empty() || session->user != used.username) return;
+  if (std::exchange(session->password, used.password) != used.password) (void)session->Save();
+}
+
 bool OpenInPanel(NewConnection wanted, Side side) {
   const ConnectionPtr connection = FillSlot(std::move(wanted.transport));
   if (!connection) return false;
@@ -168,6 +175,7 @@ bool OpenInPanel(NewConnection wanted, Side side) {
     FreeSlot(*connection);
     return false;
   }
+  if (wanted.storedSession) KeepPassword(wanted.name, connection->Settings());
   connection->name = std::move(wanted.name);
   connection->storedSession = wanted.storedSession;
   connection->justConnected = !wanted.storedSession;

@@ -252,6 +252,7 @@ class TFindFile : public Dialog {
                               options.textIsRegex};
     duplicates_ = options.duplicates.on;
     inArchives_ = options.searchArchives;
+    onlySelected_ = options.onlySelected;
     list_->Clear();
     if (resultPanel_->isHidden()) ShowResultPanel(true);
     MarkOperationStart();
@@ -293,7 +294,9 @@ class TFindFile : public Dialog {
     search_.reset();
     startFound_ = result.startFound;
     inArchives_ = inArchives_ || result.inArchives;
-    const std::string summary = SearchSummary(result);
+    const bool mayWonder = onlySelected_ && result.hits.empty();  // the box is ticked by itself
+    const std::string summary =
+        SearchSummary(result) + (mayWonder ? LoadLangString(text::kOnlyInSelection) : "");
     list_->ShowFinal(std::move(result.hits), summary, duplicates_);
     status_->SetText(summary);
     ShowState();
@@ -353,6 +356,7 @@ class TFindFile : public Dialog {
 
   const bool defines_;
   bool startFound_ = false, inArchives_ = false, duplicates_ = false;
+  bool onlySelected_ = false;  // in the last search
   int resultHeight_ = 0;
   QPushButton *start_, *view_, *newSearch_, *goTo_, *feed_;
   QWidget* resultPanel_;
