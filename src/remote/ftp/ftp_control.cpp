@@ -168,7 +168,7 @@ void FtpControl::SendAhead(std::string_view command, std::string elsewhere) {
 void FtpControl::RepeatLost() {
   constexpr int kStillTrueMs = 30'000;
   const std::string line = std::exchange(lostAhead_, {});
-  if (!line.empty() && NowMs() - lostSince_ < kStillTrueMs) SendAhead(line, line);
+  if (!line.empty() && NowMs() - lostSince_ < kStillTrueMs) SendAhead(line, "");  // only once
 }
 
 Reply FtpControl::Exchange(std::string_view command, int waitMs) {

@@ -70,7 +70,7 @@ std::optional<ContentState> JudgeDownload(const SyncFile& copy, const SyncFile& 
   // Where the listed times are those of a zone in the east, an old copy looks newer than it is.
   constexpr FileTime kMinute = 60'000'000'000;
   const bool wholeMinute = copy.exactTime % kMinute == 0;
-  const bool unknown = order < 0 && wholeMinute && copy.time > there.time;
+  const bool unknown = order <= 0 && wholeMinute && copy.time > there.time;
   return unknown ? std::optional(ContentState::ContentsDiffer) : std::nullopt;
 }
 

@@ -399,8 +399,9 @@ class ServerSide : public SyncSide {
       else if (!entry.IsDir() && scan.Takes(name, depth)) {
         folder.files.push_back(FileOf(entry, scan.hourOffset));
         folder.files.back().listed = i < listing->listed.size() ? listing->listed[i] : entry.DateTime;
-        // Without a date it goes nowhere by itself.
-        if (someUnfinished && MayBePart(ftp.Settings(), AddSlash(path) + name, entry.Size))
+        // Without a date it goes nowhere by itself. After a cancel the whole file may still have arrived,
+        // dated today.
+        if (someUnfinished && MayBePart(ftp.Settings(), AddSlash(path) + name, kUnknownSize))
           folder.files.back().time = kNoDosTime;
       }
     }

@@ -1090,6 +1090,8 @@ TEST_F(Synchronizing, NorIsOneOfALostConnectionThatAFastClockHasDated) {
   store.Write("/pub/a", store.Contents("/pub/a"), std::time(nullptr) + 300);
   ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
   EXPECT_EQ(Compare(), "a#");
+  store.Write("/pub/a", Contents("l\\a"));
+  EXPECT_EQ(Compare(), "a=") << "it has arrived whole, after all";
   Entry local;
   EXPECT_EQ(Stat(At("l\\a"), local), 0);
   EXPECT_EQ(local.modified, kOld);
