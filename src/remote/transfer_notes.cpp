@@ -1,5 +1,6 @@
 #include "remote/transfer_notes.h"
 
+#include <cstdlib>
 #include <map>
 #include <mutex>
 #include <thread>
@@ -90,6 +91,11 @@ bool AnyUploadNoted() {
 bool MayBePart(const ConnectionSettings& account, std::string_view path, std::uint64_t size) {
   const std::string whole = MainSettings().Get(kSection, KeyOf(account, path));
   return !whole.empty() && std::to_string(size) != whole.substr(0, whole.find(' '));
+}
+
+FileTime DateOfUpload(const ConnectionSettings& account, std::string_view path) {
+  const std::string note = MainSettings().Get(kSection, KeyOf(account, path));
+  return note.empty() ? 0 : std::strtoll(note.c_str() + note.find(' ') + 1, nullptr, 10);
 }
 
 bool IsPartOf(const ConnectionSettings& account, std::string_view path, std::uint64_t size,

@@ -42,6 +42,8 @@ void ForgetUpload(const ConnectionSettings& account, std::string_view path);
 bool AnyUploadNoted();  // cheap, before a long listing is gone through
 // Whether an upload of another size to that path has never ended.
 bool MayBePart(const ConnectionSettings& account, std::string_view path, std::uint64_t size);
+// Of the local file that was sent there; 0: no such upload.
+FileTime DateOfUpload(const ConnectionSettings& account, std::string_view path);
 // Whether it is of that size because this very file, unchanged since, has not arrived whole.
 bool IsPartOf(const ConnectionSettings& account, std::string_view path, std::uint64_t size,
               const Entry& local);

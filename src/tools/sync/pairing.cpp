@@ -62,11 +62,13 @@ bool MayBeSameDay(const SyncFile& listed, const SyncFile& other) {
   return listed.dateOnly && since >= 0 && since < kDay;
 }
 
-// What the dates say of a copy that F5 may have brought. Nothing: it is no such copy.
+// What the dates say of a copy that F5 may have brought, or whose upload was cancelled too late. Nothing: it
+// is no such copy.
 std::optional<ContentState> JudgeDownload(const SyncFile& copy, const SyncFile& there) {
   if (!HasDate(there.listed) || !HasDate(copy.time)) return std::nullopt;
   const int order = CompareDosTimes(copy.time, there.listed);
-  if (order == 0 && copy.size == there.size) return ContentState::Equal;
+  const bool isSent = there.sent && copy.exactTime == there.sent;
+  if ((order == 0 || isSent) && copy.size == there.size) return ContentState::Equal;
   // Where the listed times are those of a zone in the east, an old copy looks newer than it is.
   constexpr FileTime kMinute = 60'000'000'000;
   const bool wholeMinute = copy.exactTime % kMinute == 0;

@@ -399,10 +399,11 @@ class ServerSide : public SyncSide {
       else if (!entry.IsDir() && scan.Takes(name, depth)) {
         folder.files.push_back(FileOf(entry, scan.hourOffset));
         folder.files.back().listed = i < listing->listed.size() ? listing->listed[i] : entry.DateTime;
-        // Without a date it goes nowhere by itself. After a cancel the whole file may still have arrived,
-        // dated today.
-        if (someUnfinished && MayBePart(ftp.Settings(), AddSlash(path) + name, kUnknownSize))
+        if (!someUnfinished) continue;
+        // Without a date it goes nowhere by itself. After a cancel all may have arrived, dated today.
+        if (MayBePart(ftp.Settings(), AddSlash(path) + name, entry.Size))
           folder.files.back().time = kNoDosTime;
+        folder.files.back().sent = DateOfUpload(ftp.Settings(), AddSlash(path) + name);
       }
     }
     return listing->end == kListingComplete || (listing->end == kListingRefused && !listing->entries.empty());

@@ -20,6 +20,7 @@ struct SyncFile {
   FileTime exactTime = 0;       // 0: the side keeps local times only
   DosTime listed = kNoDosTime;  // as the server's listing has it, in whatever zone. F5 gives a copy that time
   std::string linkText = {};
+  FileTime sent = 0;  // of the local file whose upload never ended there
   bool link = false, dateOnly = false;
   bool oddSecond = false;  // its date is one second later than `time`
   bool roughTime = false;  // it may have lost up to two seconds, as on FAT

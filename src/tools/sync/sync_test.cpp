@@ -1090,11 +1090,14 @@ TEST_F(Synchronizing, NorIsOneOfALostConnectionThatAFastClockHasDated) {
   store.Write("/pub/a", store.Contents("/pub/a"), std::time(nullptr) + 300);
   ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
   EXPECT_EQ(Compare(), "a#");
-  store.Write("/pub/a", Contents("l\\a"));
-  EXPECT_EQ(Compare(), "a=") << "it has arrived whole, after all";
   Entry local;
   EXPECT_EQ(Stat(At("l\\a"), local), 0);
   EXPECT_EQ(local.modified, kOld);
+  store.Write("/pub/a", Contents("l\\a"));
+  EXPECT_EQ(Compare(), "a=") << "it has arrived whole, after all";
+  const std::string edited = "edited" + Contents("l\\a").substr(6);
+  ASSERT_EQ(SetTime(Make("l\\a", edited), (std::time(nullptr) + 1000) * 1'000'000'000), 0);
+  EXPECT_EQ(Compare(), "a>");
   remote::FreeSlot(*connection);
 }
 
