@@ -67,7 +67,7 @@ bool MayBeSameDay(const SyncFile& listed, const SyncFile& other) {
 std::optional<ContentState> JudgeDownload(const SyncFile& copy, const SyncFile& there) {
   if (!HasDate(there.listed) || !HasDate(copy.time)) return std::nullopt;
   const int order = CompareDosTimes(copy.time, there.listed);
-  const bool isSent = there.sent && copy.exactTime == there.sent;
+  const bool isSent = there.sent && copy.exactTime == there.sent && copy.time < there.time;
   if ((order == 0 || isSent) && copy.size == there.size) return ContentState::Equal;
   // Where the listed times are those of a zone in the east, an old copy looks newer than it is.
   constexpr FileTime kMinute = 60'000'000'000;

@@ -1095,6 +1095,8 @@ TEST_F(Synchronizing, NorIsOneOfALostConnectionThatAFastClockHasDated) {
   EXPECT_EQ(local.modified, kOld);
   store.Write("/pub/a", Contents("l\\a"));
   EXPECT_EQ(Compare(), "a=") << "it has arrived whole, after all";
+  store.Write("/pub/a", Contents("l\\a"), 900'000'000);
+  EXPECT_EQ(Compare(), "a>") << "an old version stands there";
   const std::string edited = "edited" + Contents("l\\a").substr(6);
   ASSERT_EQ(SetTime(Make("l\\a", edited), (std::time(nullptr) + 1000) * 1'000'000'000), 0);
   EXPECT_EQ(Compare(), "a>");
