@@ -103,7 +103,9 @@ class ServerWork {
     NoteSent(run_, base_, AddSlash(there.Path()) + name);
     const bool dated = end == kDone && SendDate(name, before.modified);
     const bool declined = end == kSkipped || (end == kStopped && !ftp_.Cancelled());
-    if (!declined && before.IsPlainFile() && run_.keepsDatesInStep)
+    const bool refused =
+        end != kDone && ftp_.LastUpload() == TProtoFtp::Sent::Nothing;  // another file stands there
+    if (!declined && !refused && before.IsPlainFile() && run_.keepsDatesInStep)
       sent_.push_back({local, name, before, end != kDone, dated});
     return end != kStopped && (end != kFailed || there.AskToGoOn(local));
   }
