@@ -1,8 +1,8 @@
 #include "remote/transfer_notes.h"
 
-#include <cstdlib>
 #include <map>
 #include <mutex>
+#include <sstream>
 #include <thread>
 
 #include "foundation/settings.h"
@@ -20,7 +20,11 @@ std::string KeyOf(const ConnectionSettings& account, std::string_view path) {
 }
 
 std::string Describe(const Entry& local) {
-  return std::to_string(local.size) + ' ' + std::to_string(local.modified);
+  return std::to_string(local.size) + ' ' + std::to_string(local.modified) + ' ';
+}
+
+std::string Describe(const Entry& local, FileTime begun, FileTime ended) {
+  return Describe(local) + std::to_string(begun) + ' ' + std::to_string(ended);
 }
 
 std::string KeyOfDownload(TProtoFtp& transport, const std::string& local, const ListEntry& source) {
@@ -38,7 +42,7 @@ std::map<std::string, std::thread::id>& sending = *new std::map<std::string, std
 }  // namespace
 
 UploadNote::UploadNote(TProtoFtp& transport, const std::string& path, const Entry& local)
-    : transport_(transport), path_(path) {
+    : transport_(transport), path_(path), local_(local), begun_(FileTimeNow()) {
   constexpr int kTurnMs = 100;
   for (;; Sleep(kTurnMs, transport.Job().progress.StopToken())) {
     std::lock_guard lock(sendingMutex);
@@ -52,17 +56,21 @@ UploadNote::UploadNote(TProtoFtp& transport, const std::string& path, const Entr
   if (transport.Cancelled()) return;
   constexpr std::uint64_t kLeavesAtOnce = 64 << 10;  // the system sends that much even after a crash
   if (local.size > kLeavesAtOnce)
-    (void)MainSettings().Set(kSection, KeyOf(transport.Settings(), path), Describe(local));
+    (void)MainSettings().Set(kSection, KeyOf(transport.Settings(), path), Describe(local, begun_, begun_));
 }
 
 UploadNote::~UploadNote() {
   if (std::lock_guard lock(sendingMutex); first_) sending.erase(KeyOf(transport_.Settings(), path_));
+  using enum TProtoFtp::Sent;
   const TProtoFtp::Sent sent = transport_.LastUpload();
   const bool ended = !transport_.Cancelled() && transport_.Connected();
-  if (sent == TProtoFtp::Sent::Whole || (sent == TProtoFtp::Sent::Unknown && ended))
+  Entry source = local_;
+  if (sent == Changing) source.size = kUnknownSize;  // whatever lies there is no version of the file
+  if (sent == Whole || (sent == Unknown && ended))
     ForgetUpload(transport_.Settings(), path_);
-  else if (sent == TProtoFtp::Sent::Nothing)  // what lies there is still the earlier one's
-    (void)MainSettings().Set(kSection, KeyOf(transport_.Settings(), path_), former_);
+  else if (sent != Unknown)
+    (void)MainSettings().Set(kSection, KeyOf(transport_.Settings(), path_),
+                             sent == Nothing ? former_ : Describe(source, begun_, FileTimeNow()));
 }
 
 DownloadNote::DownloadNote(TProtoFtp& transport, const std::string& local, const ListEntry& source) {
@@ -93,14 +101,19 @@ bool MayBePart(const ConnectionSettings& account, std::string_view path, std::ui
   return !whole.empty() && std::to_string(size) != whole.substr(0, whole.find(' '));
 }
 
-FileTime DateOfUpload(const ConnectionSettings& account, std::string_view path) {
-  const std::string note = MainSettings().Get(kSection, KeyOf(account, path));
-  return note.empty() ? 0 : std::strtoll(note.c_str() + note.find(' ') + 1, nullptr, 10);
+FileTime DateOfUpload(const ConnectionSettings& account, std::string_view path, FileTime written) {
+  constexpr FileTime kMinute = 60'000'000'000;  // to which some servers cut it
+  constexpr FileTime kArriving = 2 * kMinute;   // what the system had taken over before a cancel
+  std::istringstream note(MainSettings().Get(kSection, KeyOf(account, path)));
+  std::uint64_t size = 0;
+  FileTime modified = 0, begun = 0, ended = 0;
+  note >> size >> modified >> begun >> ended;
+  return written >= begun - kMinute && written <= ended + kArriving ? modified : 0;
 }
 
 bool IsPartOf(const ConnectionSettings& account, std::string_view path, std::uint64_t size,
               const Entry& local) {
-  return size < local.size && MainSettings().Get(kSection, KeyOf(account, path)) == Describe(local);
+  return size < local.size && MainSettings().Get(kSection, KeyOf(account, path)).starts_with(Describe(local));
 }
 
 }  // namespace remote

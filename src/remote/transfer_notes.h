@@ -21,6 +21,8 @@ class UploadNote {
  private:
   const TProtoFtp& transport_;
   const std::string path_;
+  const Entry local_;
+  const FileTime begun_;
   bool first_ = false;  // of this thread
   std::string former_;  // what was noted of an earlier upload
 };
@@ -42,8 +44,8 @@ void ForgetUpload(const ConnectionSettings& account, std::string_view path);
 bool AnyUploadNoted();  // cheap, before a long listing is gone through
 // Whether an upload of another size to that path has never ended.
 bool MayBePart(const ConnectionSettings& account, std::string_view path, std::uint64_t size);
-// Of the local file that was sent there; 0: no such upload.
-FileTime DateOfUpload(const ConnectionSettings& account, std::string_view path);
+// Of the local file that was sent there; 0: no such upload, or what lies there was not `written` by it.
+FileTime DateOfUpload(const ConnectionSettings& account, std::string_view path, FileTime written);
 // Whether it is of that size because this very file, unchanged since, has not arrived whole.
 bool IsPartOf(const ConnectionSettings& account, std::string_view path, std::uint64_t size,
               const Entry& local);

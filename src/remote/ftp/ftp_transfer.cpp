@@ -486,7 +486,7 @@ bool TBrennFtp::MayContinue(File& file, std::string_view remote, std::uint64_t s
   const Reply reply = transfer.Begin("RETR " + Argument(remote));
   const auto take = [&](std::string_view bytes) { return (there += bytes).size() <= here.size(); };
   return (reply.Preliminary() || reply.Positive()) && transfer.Receive(start, size, true, take) &&
-         there == here;
+         there == here && SizeOf(remote).value_or(size) == size;  // else somebody is still sending it
 }
 
 std::optional<std::uint64_t> TBrennFtp::SizeOf(std::string_view remote) {
@@ -532,8 +532,9 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   if (!transfer.Open()) return Failure();
   if (transfer.Found()) return TransferResult::NameTaken;
   ReportFileTransfer(local, remote);
-  if (!transfer.Begin((resume ? "APPE " : "STOR ") + Argument(remote)).Preliminary()) return Failure();
-  lastUpload_ = Sent::Part;
+  const Reply begun = transfer.Begin((resume ? "APPE " : "STOR ") + Argument(remote));
+  if (!begun || begun.Preliminary()) lastUpload_ = Sent::Part;  // without a reply it may have been emptied
+  if (!begun.Preliminary()) return Failure();
   const std::int64_t since = NowMs();
   if (!transfer.Send(file, *start)) {
     transfer.Abort();
@@ -545,7 +546,9 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   const bool shrank = *start + transfer.Moved() < size;
   const bool looks = whole > kSmallUpload || mode == TransferMode::Text;
   if (shrank || (looks && !CutShort({{std::string(remote), whole}}).empty())) return Failure();
-  lastUpload_ = Sent::Whole;
+  if (resume && SizeOf(remote).value_or(size) > size) return Failure();  // others were sending it, too
+  Entry after;
+  lastUpload_ = file.Stat(after) == 0 && Unchanged(before, after) ? Sent::Whole : Sent::Changing;
   // Else it would look newer there than here.
   if (UploadsKeepDates())
     control_.SendAhead(SettingDate(remote, before.modified),

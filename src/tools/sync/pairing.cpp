@@ -89,9 +89,11 @@ void Judge(SyncRow& row, const PairingRules& rules) {
                              left.roughTime || right.roughTime ? kFatStep : 0);
   std::optional<ContentState> download;
   if (order != 0 && !(download = JudgeDownload(left, right))) download = JudgeDownload(right, left);
-  if (order != 0 && !download)
-    row.proposed = order > 0 ? Direction::ToRight : Direction::ToLeft;
-  else if (links || download == ContentState::ContentsDiffer)
+  const Side newer = order > 0 ? kLeft : kRight;
+  const Part part = order != 0 ? row.files[newer].part : Part::No;
+  if (order != 0 && !download && part != Part::Perhaps)
+    row.proposed = AwayFrom(part == Part::Surely ? Other(newer) : newer);
+  else if (links || part == Part::Perhaps || download == ContentState::ContentsDiffer)
     row.state = ContentState::ContentsDiffer;
   else if (left.size < 0 || left.size != right.size)
     row.state = ContentState::SizesDiffer;

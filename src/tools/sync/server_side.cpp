@@ -19,6 +19,7 @@
 #include "remote/connections/slots.h"
 #include "remote/ftp/ftp_client.h"
 #include "remote/transfer_notes.h"
+#include "tools/sync/part_copies.h"
 #include "tools/sync/server_times.h"
 #include "tools/sync/sides.h"
 
@@ -70,6 +71,9 @@ class ServerWork {
     const bool unforeseen = transfer.IsUnforeseenIn(folder) || (transfer.replaces && now.IsLessThan(file));
     const CopyResult end = Transferred(file, unforeseen, [&] { return there.Download(entry, local); });
     if (end == kDone && taken.oddSecond) (void)SetTime(local, PackedToFileTime(taken.time) + 1'000'000'000);
+    constexpr FileTime kDay = 86'400'000'000'000;
+    if (end == kDone && PackedToFileTime(taken.time) > FileTimeNow() - kDay)
+      fetched_.push_back({local, name, taken});
     return end != kStopped && (end != kFailed || there.AskToGoOn(file.name));
   }
 
@@ -160,11 +164,23 @@ class ServerWork {
     }
   }
 
+  // What somebody was still sending to the server has come as a part.
+  void NoteParts() {
+    const std::vector<Fetched> fetched = std::exchange(fetched_, {});
+    if (!fetched.empty()) folder_->ForgetLook();
+    for (const Fetched& each : fetched)
+      if (const auto now = LookAgain(each.name); now && !now->LooksLike(each.taken)) NotePartCopy(each.local);
+  }
+
  private:
   struct Sent {
     std::string local, name;
     Entry before;
     bool failed, dated;
+  };
+  struct Fetched {
+    std::string local, name;
+    SyncFile taken;
   };
 
   bool IsNoted(const Sent& sent, std::int64_t size) const {
@@ -220,9 +236,9 @@ class ServerWork {
         .resumesUploads = false,
         .keepsParts = false,  // after a crash a part would look newer than the whole
         .asksTimes = true};
-    if (!folder_ || folder_->Path() != PathOf(folder))
-      folder_.emplace(ftp_, PathOf(folder), manner, currentFlags_);
-    return *folder_;
+    if (folder_ && folder_->Path() == PathOf(folder)) return *folder_;
+    NoteParts();
+    return folder_.emplace(ftp_, PathOf(folder), manner, currentFlags_);
   }
 
   // The file with that name in the current remote folder. std::nullopt: there is none.
@@ -294,6 +310,7 @@ class ServerWork {
   TransferFlags currentFlags_;  // one of these two, while a file is transferred
   std::optional<RemoteFolder> folder_;
   std::vector<Sent> sent_;                              // into that folder
+  std::vector<Fetched> fetched_;                        // from it, lately written ones
   std::optional<RemoteFolder> above_;                   // the folder that was asked for links last
   std::unordered_map<std::string, std::string> links_;  // on the way to each folder
   int datesRefused_ = 0;                                // before one was taken
@@ -375,6 +392,7 @@ class ServerSide : public SyncSide {
     ServerWork work(*ftp, FolderOnServer(base), run);
     const bool done = std::ranges::all_of(items, [&](const Item& item) { return step(work, item); });
     work.TakeOverDates();
+    work.NoteParts();
     return done;
   }
 
@@ -402,10 +420,11 @@ class ServerSide : public SyncSide {
         folder.files.push_back(FileOf(entry, scan.hourOffset));
         folder.files.back().listed = i < listing->listed.size() ? listing->listed[i] : entry.DateTime;
         if (!someUnfinished) continue;
-        // Without a date it goes nowhere by itself. After a cancel all may have arrived, dated today.
+        SyncFile& file = folder.files.back();
+        // After a cancel all may have arrived, dated today.
+        file.sent = DateOfUpload(ftp.Settings(), AddSlash(path) + name, PackedToFileTime(file.time));
         if (MayBePart(ftp.Settings(), AddSlash(path) + name, entry.Size))
-          folder.files.back().time = kNoDosTime;
-        folder.files.back().sent = DateOfUpload(ftp.Settings(), AddSlash(path) + name);
+          file.part = file.sent ? Part::Surely : Part::Perhaps;
       }
     }
     return listing->end == kListingComplete || (listing->end == kListingRefused && !listing->entries.empty());

@@ -13,6 +13,10 @@
 
 namespace tools {
 
+// Whether a file is only what an upload that has never ended, or a copy of a file that was still being
+// written, has left. However new it looks, it is worth no more than its partner.
+enum class Part : std::uint8_t { No, Perhaps, Surely };
+
 struct SyncFile {
   std::string name = {};  // below the base, as its own side spells it
   std::int64_t size = kSizeUnknown, locator = 0;
@@ -21,6 +25,7 @@ struct SyncFile {
   DosTime listed = kNoDosTime;  // as the server's listing has it, in whatever zone. F5 gives a copy that time
   std::string linkText = {};
   FileTime sent = 0;  // of the local file whose upload never ended there
+  Part part = Part::No;
   bool link = false, dateOnly = false;
   bool oddSecond = false;  // its date is one second later than `time`
   bool roughTime = false;  // it may have lost up to two seconds, as on FAT

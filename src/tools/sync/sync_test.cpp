@@ -1017,9 +1017,7 @@ TEST_F(Synchronizing, APartThatACrashHasLeftOnAServerIsNotFetchedOverTheGoodFile
 
   // What a crash in the middle of it would have left.
   EXPECT_TRUE(Shell("cp part served/a && cp settings '" + settings + "' && touch -d 2001-01-01 l/a"));
-  EXPECT_EQ(Compare(), "a#");
-  for (SyncRow& row : comparison.rows)
-    if (!row.IsHeading()) row.direction = Direction::ToRight;
+  EXPECT_EQ(Compare(), "a>");
   host.AnswerAlways(kFirstAnswer);
   running = std::make_shared<Progress>();
   EXPECT_TRUE(Run());
@@ -1095,12 +1093,79 @@ TEST_F(Synchronizing, NorIsOneOfALostConnectionThatAFastClockHasDated) {
   EXPECT_EQ(local.modified, kOld);
   store.Write("/pub/a", Contents("l\\a"));
   EXPECT_EQ(Compare(), "a=") << "it has arrived whole, after all";
+  store.Write("/pub/a", Contents("l\\a"), std::time(nullptr) + 1000);
+  EXPECT_EQ(Compare(), "a<") << "a colleague has changed it since";
   store.Write("/pub/a", Contents("l\\a"), 900'000'000);
   EXPECT_EQ(Compare(), "a>") << "an old version stands there";
   const std::string edited = "edited" + Contents("l\\a").substr(6);
   ASSERT_EQ(SetTime(Make("l\\a", edited), (std::time(nullptr) + 1000) * 1'000'000'000), 0);
   EXPECT_EQ(Compare(), "a>");
   remote::FreeSlot(*connection);
+}
+
+// The server has emptied the file by then.
+TEST_F(Synchronizing, NorIsASmallOneThatWasCancelledBeforeTheServerAnswered) {
+  remote::FastClock clock;
+  remote::FtpStore store;
+  store.MakeFolder("/pub");
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
+  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  request.rules.asymmetric = false;
+  ASSERT_EQ(SetTime(Make("l\\a", "photo"), 1'000'000'000'000'000'000), 0);
+  Compare();
+  store.before = [this, &store](remote::ScriptedFtp::Turn& turn) {
+    if (!turn.Is("STOR")) return false;
+    store.Write("/pub/a", "");
+    running->Cancel();
+    return true;
+  };
+  EXPECT_FALSE(Run());
+  store.before = {};
+  EXPECT_EQ(Compare(), "a>");
+  remote::FreeSlot(*connection);
+}
+
+// Who copies a file gives it its old date at the end, so the part that was taken meanwhile looks newer.
+TEST_F(Synchronizing, APartOfAFileThatWasStillBeingWrittenDoesNotReplaceTheWhole) {
+  constexpr std::time_t kOld = 1'000'000'000;
+  const std::string part(100'000, 'a'), whole = part + part;
+  remote::FtpStore store;
+  store.Write("/pub/there", part);
+  Make("l\\here", part);
+  store.before = [&](remote::ScriptedFtp::Turn& turn) {
+    if (turn.Is("STOR here") && Contents("l\\here") == part) Make("l\\here", whole);
+    if (turn.Is("QUIT") || store.Count("RETR there") == 0) return false;
+    if (turn.Is("LIST") || turn.Is("MLSD")) store.Write("/pub/there", whole, kOld);
+    return false;
+  };
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
+  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  request.rules.asymmetric = false;
+  EXPECT_EQ(Compare(), "here> there<");
+  EXPECT_TRUE(Run());
+  ASSERT_EQ(SetTime(At("l\\here"), kOld * 1'000'000'000), 0);
+  EXPECT_EQ(Compare(), "here> there<");
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Compare(), "here= there=");
+  EXPECT_TRUE(store.Contents("/pub/here") == whole && Contents("l\\there") == whole);
+  remote::FreeSlot(*connection);
+
+  Between(At("l"), At("r"));
+  Make("l\\here", part);
+  EXPECT_EQ(Compare(), "here> there>");
+  running->SetSpeedLimit(400'000);
+  std::jthread writer([this](std::stop_token stop) {
+    while (!stop.stop_requested()) EXPECT_TRUE(Shell("echo more >> l/here; sleep 0.01"));
+  });
+  EXPECT_TRUE(Run());
+  writer = {};
+  ASSERT_EQ(SetTime(At("l\\here"), kOld * 1'000'000'000), 0);
+  EXPECT_EQ(Compare(), "here> there=");
+  running->SetSpeedLimit(0);
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Compare(), "here= there=");
 }
 
 TEST_F(Synchronizing, ADownloadTakesItsNameOnlyWhenWholeAndNotFromAnEdit) {
