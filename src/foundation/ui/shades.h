@@ -18,3 +18,9 @@ inline QColor Faint(QColor color, int alpha) {
 inline bool IsDark(const QColor& color) {
   return qGray(color.rgb()) < 128;
 }
+
+// A colour for text that nobody has chosen for this background: the usual one, if it can be read there.
+inline QColor InkOn(const QColor& back, const QColor& usual) {
+  if (IsDark(usual) != IsDark(back)) return usual;
+  return IsDark(back) ? Qt::white : Qt::black;
+}

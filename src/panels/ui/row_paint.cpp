@@ -24,11 +24,10 @@ int ToNumber(const QColor& color) {
 
 QPalette ListPalette(const PanelColors& colors, QPalette list, const QPalette& desktop) {
   const QColor back = colors.back >= 0 ? FromNumber(colors.back) : desktop.color(QPalette::Base);
-  QColor text = desktop.color(QPalette::Text);
-  if (colors.fore >= 0)
-    text = FromNumber(colors.fore);
-  else if (colors.back >= 0)
-    text = IsDark(back) ? Qt::white : Qt::black;
+  const QColor usual = desktop.color(QPalette::Text);
+  const QColor text = colors.fore >= 0   ? FromNumber(colors.fore)
+                      : colors.back >= 0 ? InkOn(back, usual)
+                                         : usual;
   list.setColor(QPalette::Base, back);
   list.setColor(QPalette::Text, text);
   return list;

@@ -68,9 +68,9 @@ const ZivuriColors& Colors() {
 void ReadZivuriColors() {
   const QPalette desktop = QApplication::palette();
   colors.back = StoredColor("BgColor", desktop.color(QPalette::Base));
-  colors.text = StoredColor("FgColor", desktop.color(QPalette::Text));
+  colors.text = StoredColor("FgColor", InkOn(colors.back, desktop.color(QPalette::Text)));
   colors.selectedBack = StoredColor("BgSelColor", colors.text);
-  colors.selectedText = StoredColor("FgSelColor", colors.back);
+  colors.selectedText = StoredColor("FgSelColor", InkOn(colors.selectedBack, colors.back));
   colors.link = StoredColor("LinkColor", IsDark(colors.back) ? QColor(128, 176, 255) : QColor(0, 0, 128));
 }
 

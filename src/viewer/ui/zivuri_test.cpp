@@ -20,6 +20,7 @@
 #include "foundation/texts.h"
 #include "foundation/ui/dialog.h"
 #include "foundation/ui/qt_text.h"
+#include "foundation/ui/shades.h"
 #include "platform/files/changing.h"
 #include "platform/files/contents.h"
 #include "platform/process/environment.h"
@@ -29,6 +30,7 @@
 #include "viewer/plugins/ui/plugin_view.h"
 #include "viewer/print/ui/print_contents.h"
 #include "viewer/ui/config_dialogs.h"
+#include "viewer/ui/fonts_and_colors.h"
 #include "viewer/views/ui/text_view.h"
 
 namespace viewer {
@@ -189,6 +191,14 @@ TEST_F(Zivuri, TellsTheZoomOfAPictureAndGoesOnToTheNeighbours) {
   EXPECT_EQ(QApplication::clipboard()->text(), "größe");
   Type("n");
   EXPECT_EQ(pane.Path(), At("a.webp"));
+}
+
+TEST_F(Zivuri, TextCanBeReadOnABackgroundThatWasChosenAlone) {
+  for (const char* back : {"0", "16777215"}) {
+    ASSERT_EQ(MainSettings().Set(kSection, "BgColor", back), 0);
+    ReadZivuriColors();
+    EXPECT_NE(IsDark(Colors().text), IsDark(Colors().back)) << back;
+  }
 }
 
 TEST_F(Zivuri, AFontThatNobodyChangesStaysAsItIs) {
