@@ -23,8 +23,8 @@ std::string Describe(const Entry& local) {
   return std::to_string(local.size) + ' ' + std::to_string(local.modified) + ' ';
 }
 
-std::string Describe(const Entry& local, FileTime begun, FileTime ended) {
-  return Describe(local) + std::to_string(begun) + ' ' + std::to_string(ended);
+std::string DescribeNow(const Entry& local) {
+  return Describe(local) + std::to_string(FileTimeNow());
 }
 
 std::string KeyOfDownload(TProtoFtp& transport, const std::string& local, const ListEntry& source) {
@@ -42,7 +42,7 @@ std::map<std::string, std::thread::id>& sending = *new std::map<std::string, std
 }  // namespace
 
 UploadNote::UploadNote(TProtoFtp& transport, const std::string& path, const Entry& local)
-    : transport_(transport), path_(path), local_(local), begun_(FileTimeNow()) {
+    : transport_(transport), path_(path), local_(local) {
   constexpr int kTurnMs = 100;
   for (;; Sleep(kTurnMs, transport.Job().progress.StopToken())) {
     std::lock_guard lock(sendingMutex);
@@ -56,21 +56,19 @@ UploadNote::UploadNote(TProtoFtp& transport, const std::string& path, const Entr
   if (transport.Cancelled()) return;
   constexpr std::uint64_t kLeavesAtOnce = 64 << 10;  // the system sends that much even after a crash
   if (local.size > kLeavesAtOnce)
-    (void)MainSettings().Set(kSection, KeyOf(transport.Settings(), path), Describe(local, begun_, begun_));
+    (void)MainSettings().Set(kSection, KeyOf(transport.Settings(), path), DescribeNow(local));
 }
 
 UploadNote::~UploadNote() {
   if (std::lock_guard lock(sendingMutex); first_) sending.erase(KeyOf(transport_.Settings(), path_));
-  using enum TProtoFtp::Sent;
   const TProtoFtp::Sent sent = transport_.LastUpload();
   const bool ended = !transport_.Cancelled() && transport_.Connected();
-  Entry source = local_;
-  if (sent == Changing) source.size = kUnknownSize;  // whatever lies there is no version of the file
-  if (sent == Whole || (sent == Unknown && ended))
+  if (sent == TProtoFtp::Sent::Whole || (sent == TProtoFtp::Sent::Unknown && ended))
     ForgetUpload(transport_.Settings(), path_);
-  else if (sent != Unknown)
-    (void)MainSettings().Set(kSection, KeyOf(transport_.Settings(), path_),
-                             sent == Nothing ? former_ : Describe(source, begun_, FileTimeNow()));
+  else if (sent == TProtoFtp::Sent::Nothing)  // what lies there is still the earlier one's
+    (void)MainSettings().Set(kSection, KeyOf(transport_.Settings(), path_), former_);
+  else if (sent == TProtoFtp::Sent::Part)
+    (void)MainSettings().Set(kSection, KeyOf(transport_.Settings(), path_), DescribeNow(local_));
 }
 
 DownloadNote::DownloadNote(TProtoFtp& transport, const std::string& local, const ListEntry& source) {
@@ -101,14 +99,12 @@ bool MayBePart(const ConnectionSettings& account, std::string_view path, std::ui
   return !whole.empty() && std::to_string(size) != whole.substr(0, whole.find(' '));
 }
 
-FileTime DateOfUpload(const ConnectionSettings& account, std::string_view path, FileTime written) {
-  constexpr FileTime kMinute = 60'000'000'000;  // to which some servers cut it
-  constexpr FileTime kArriving = 2 * kMinute;   // what the system had taken over before a cancel
+std::optional<UnfinishedUpload> UploadTo(const ConnectionSettings& account, std::string_view path) {
   std::istringstream note(MainSettings().Get(kSection, KeyOf(account, path)));
-  std::uint64_t size = 0;
-  FileTime modified = 0, begun = 0, ended = 0;
-  note >> size >> modified >> begun >> ended;
-  return written >= begun - kMinute && written <= ended + kArriving ? modified : 0;
+  UnfinishedUpload upload;
+  if (!(note >> upload.size >> upload.modified)) return std::nullopt;
+  note >> upload.ended;
+  return upload;
 }
 
 bool IsPartOf(const ConnectionSettings& account, std::string_view path, std::uint64_t size,

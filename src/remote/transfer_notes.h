@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -22,7 +23,6 @@ class UploadNote {
   const TProtoFtp& transport_;
   const std::string path_;
   const Entry local_;
-  const FileTime begun_;
   bool first_ = false;  // of this thread
   std::string former_;  // what was noted of an earlier upload
 };
@@ -44,8 +44,11 @@ void ForgetUpload(const ConnectionSettings& account, std::string_view path);
 bool AnyUploadNoted();  // cheap, before a long listing is gone through
 // Whether an upload of another size to that path has never ended.
 bool MayBePart(const ConnectionSettings& account, std::string_view path, std::uint64_t size);
-// Of the local file that was sent there; 0: no such upload, or what lies there was not `written` by it.
-FileTime DateOfUpload(const ConnectionSettings& account, std::string_view path, FileTime written);
+struct UnfinishedUpload {
+  std::uint64_t size = 0;  // this and the date are the local file's
+  FileTime modified = 0, ended = 0;
+};
+std::optional<UnfinishedUpload> UploadTo(const ConnectionSettings& account, std::string_view path);
 // Whether it is of that size because this very file, unchanged since, has not arrived whole.
 bool IsPartOf(const ConnectionSettings& account, std::string_view path, std::uint64_t size,
               const Entry& local);

@@ -161,9 +161,8 @@ class TProtoFtp {
   virtual bool CanResume() const { return false; }  // the last failed transfer is worth another attempt
   // The last download met another file or a local write error, as every further attempt would.
   bool FailedLocally() const { return failedLocally_; }
-  // How far the last upload has come. Some transports do not tell. Changing: to its end, but meanwhile
-  // another program has written to the file.
-  enum class Sent { Unknown, Nothing, Part, Changing, Whole };
+  // How far the last upload has come. Some transports do not tell.
+  enum class Sent { Unknown, Nothing, Part, Whole };
   Sent LastUpload() const { return lastUpload_; }
   void BeginUpload() {
     if (lastUpload_ != Sent::Unknown) lastUpload_ = Sent::Nothing;

@@ -51,6 +51,9 @@ class TBrennFtp : public TProtoFtp {
   TransferResult PutFile(std::string_view local, std::string_view remote, TransferMode mode, bool resume,
                          std::uint64_t remoteSize) override;
   std::vector<std::string> CutShort(const SentFiles& sent, std::size_t entries = 0) override;
+  // Whether the first `size` bytes there are those of the local file, as far as the last of them tell.
+  // Nothing: they could not be read.
+  std::optional<bool> HoldsBeginningOf(File& file, std::string_view remote, std::uint64_t size);
 
  private:
   friend class FtpLogin;
@@ -105,10 +108,10 @@ class TBrennFtp : public TProtoFtp {
                           std::uint64_t listedSize, TransferMode mode, int& message);
   bool CanRetrieve(std::string_view remote, TransferMode mode);  // begins a download and breaks it off
   Reply Restart(std::uint64_t start);                            // the next transfer begins there
-  // Whether the server's file of that size ends as the local one goes on there.
-  bool MayContinue(File& file, std::string_view remote, std::uint64_t size);
+  bool MayContinue(File& file, std::string_view remote, std::uint64_t size);  // an upload that has broken off
   std::optional<std::uint64_t> SizeOf(std::string_view remote);  // nothing: no such file, or SIZE is unknown
   std::optional<std::uint64_t> UploadOffset(std::string_view remote, std::uint64_t listedSize);
+  void ReportOtherSize(std::string_view name);
   std::string UrlOf(std::string_view path) { return "ftp://" + settings_.hostname + RemotePathOf(path); }
   // Others store records, and tell estimates.
   bool CountsBytes() const {

@@ -475,18 +475,29 @@ Reply TBrennFtp::Restart(std::uint64_t start) {
   return control_.Exchange("REST " + std::to_string(start));
 }
 
-bool TBrennFtp::MayContinue(File& file, std::string_view remote, std::uint64_t size) {
-  constexpr std::uint64_t kCompared = 4096;
+std::optional<bool> TBrennFtp::HoldsBeginningOf(File& file, std::string_view remote, std::uint64_t size) {
+  constexpr std::uint64_t kCompared = 64 << 10;
   const std::uint64_t start = size - std::min(size, kCompared);
   std::string here(size - start, '\0'), there;
   std::size_t count = 0;
-  if (file.ReadAt(start, here.data(), here.size(), count) || count < here.size()) return false;
+  if (size == 0) return true;
+  if (file.ReadAt(start, here.data(), here.size(), count)) return std::nullopt;
+  if (count < here.size()) return false;
   FtpTransfer transfer(*this, TransferMode::Binary);
-  if (!transfer.Open() || (start && !Restart(start).WantsMore())) return false;
+  if (!transfer.Open() || (start && !Restart(start).WantsMore())) return std::nullopt;
   const Reply reply = transfer.Begin("RETR " + Argument(remote));
+  if (!reply.Preliminary() && !reply.Positive()) return std::nullopt;
   const auto take = [&](std::string_view bytes) { return (there += bytes).size() <= here.size(); };
-  return (reply.Preliminary() || reply.Positive()) && transfer.Receive(start, size, true, take) &&
-         there == here && SizeOf(remote).value_or(size) == size;  // else somebody is still sending it
+  (void)transfer.Receive(start, size, true, take);
+  return there.size() < here.size() ? std::nullopt : std::optional(there.starts_with(here));
+}
+
+bool TBrennFtp::MayContinue(File& file, std::string_view remote, std::uint64_t size) {
+  if (!HoldsBeginningOf(file, remote, size).value_or(false)) return false;
+  if (size == file.Size()) return true;
+  constexpr int kSendingMs = 1000;  // within which the file of somebody who is still sending it grows
+  Sleep(kSendingMs, Job().progress.StopToken());
+  return SizeOf(remote).value_or(size) == size;
 }
 
 std::optional<std::uint64_t> TBrennFtp::SizeOf(std::string_view remote) {
@@ -543,12 +554,13 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   }
   const std::uint64_t whole = *start + transfer.LeastStored();
   // The server may have its files here, and have written into this one.
-  const bool shrank = *start + transfer.Moved() < size;
-  const bool looks = whole > kSmallUpload || mode == TransferMode::Text;
-  if (shrank || (looks && !CutShort({{std::string(remote), whole}}).empty())) return Failure();
-  if (resume && SizeOf(remote).value_or(size) > size) return Failure();  // others were sending it, too
-  Entry after;
-  lastUpload_ = file.Stat(after) == 0 && Unchanged(before, after) ? Sent::Whole : Sent::Changing;
+  const bool shrank = *start + transfer.Moved() < size, exact = mode == TransferMode::Binary;
+  const bool looks = CountsBytes() && (whole > kSmallUpload || !exact);
+  const std::uint64_t there = looks ? SizeOf(remote).value_or(whole) : whole;
+  const bool mixed = exact && there > whole;  // with what another program has sent meanwhile
+  if (there < whole || mixed) ReportOtherSize(remote);
+  if (shrank || there < whole || mixed) return Failure();
+  lastUpload_ = Sent::Whole;
   // Else it would look newer there than here.
   if (UploadsKeepDates())
     control_.SendAhead(SettingDate(remote, before.modified),
@@ -556,6 +568,10 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   Job().events.Percent(100);
   ReportCopied(local, url, NowMs() - since, transfer.Moved());
   return TransferResult::Done;
+}
+
+void TBrennFtp::ReportOtherSize(std::string_view name) {
+  ReportStatus("The server has another size than was sent: " + DisplayName(UrlOf(name)), StatusKind::Error);
 }
 
 std::vector<std::string> TBrennFtp::CutShort(const SentFiles& sent, std::size_t entries) {
@@ -569,7 +585,7 @@ std::vector<std::string> TBrennFtp::CutShort(const SentFiles& sent, std::size_t 
   for (const auto& [name, size] : sent) {
     const auto known = listed.find(name);
     if ((known != listed.end() ? known->second : SizeOf(name).value_or(size)) >= size) continue;
-    ReportStatus("Not all has arrived: " + DisplayName(UrlOf(name)), StatusKind::Error);
+    ReportOtherSize(name);
     names.push_back(name);
   }
   return names;

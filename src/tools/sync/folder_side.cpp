@@ -20,7 +20,6 @@
 #include "platform/desktop/trash.h"
 #include "platform/files/changing.h"
 #include "platform/files/links.h"
-#include "tools/sync/part_copies.h"
 #include "tools/sync/sides.h"
 
 namespace tools {
@@ -150,20 +149,12 @@ class LocalCopy {
 
   CopyResult Finish(const SmallFile& file, const Transfer& transfer) {
     operation_.progress->Names(file.source.Path(), file.target);
-    const bool unforeseen = !file.done && (transfer.IsUnforeseenIn(to_) || transfer.BringsLessFrom(from_));
+    if (file.done) return TakeOverCopy(operation_, file);
+    const bool unforeseen = transfer.IsUnforeseenIn(to_) || transfer.BringsLessFrom(from_);
     if (unforeseen) std::swap(operation_.flags, run_.unforeseenFlags);
-    const CopyResult result =
-        file.done ? TakeOverCopy(operation_, file) : BringEntry(operation_, file.source, file.target).result;
+    const CopyResult result = BringEntry(operation_, file.source, file.target).result;
     if (unforeseen) std::swap(operation_.flags, run_.unforeseenFlags);
-    if (result == kDone && HasChanged(file.source.Path(), transfer.file)) NoteWhetherPart(file);
     return result;
-  }
-
-  static void NoteWhetherPart(const SmallFile& file) {
-    Entry source, copy;
-    if (Stat(file.source.Path(), source) || Stat(file.target, copy)) return;
-    if (source.size != copy.size || std::abs(source.modified - copy.modified) > kFatStep)
-      NotePartCopy(file.target);
   }
 
   const std::string &from_, &to_;
@@ -183,7 +174,6 @@ class FolderSide : public SyncSide {
   std::optional<SideListing> List(const SyncScan& scan, Side, const SyncSide& other) override {
     Entry otherSide;
     const bool otherIsLocal = !other.IsRemote() && Stat(other.LocalPath(), otherSide) == 0;
-    anyPart_ = AnyPartCopy();
     SideListing listing;
     std::vector<ListedFolder*> open;  // null: one that is passed over
     bool hadSubfolder = false;        // the folder that ends next
@@ -272,7 +262,6 @@ class FolderSide : public SyncSide {
     file.size = static_cast<std::int64_t>(file.link ? file.linkText.size() : entry.size);
     file.SetTime(entry.modified);
     file.roughTime = entry.modified % kFatStep == 0 && MayCutTimes(step);
-    if (anyPart_ && IsPartCopy(step.path, entry)) file.part = Part::Surely;
     if (scan.Takes(file.name, step.depth - 1)) folder.files.push_back(std::move(file));
   }
 
@@ -289,7 +278,6 @@ class FolderSide : public SyncSide {
   }
 
   std::unordered_map<std::uint64_t, bool> cutsTimes_;  // by volume
-  bool anyPart_ = false;
 };
 
 }  // namespace

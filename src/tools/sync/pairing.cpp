@@ -62,13 +62,11 @@ bool MayBeSameDay(const SyncFile& listed, const SyncFile& other) {
   return listed.dateOnly && since >= 0 && since < kDay;
 }
 
-// What the dates say of a copy that F5 may have brought, or whose upload was cancelled too late. Nothing: it
-// is no such copy.
+// What the dates say of a copy that F5 may have brought. Nothing: it is no such copy.
 std::optional<ContentState> JudgeDownload(const SyncFile& copy, const SyncFile& there) {
   if (!HasDate(there.listed) || !HasDate(copy.time)) return std::nullopt;
   const int order = CompareDosTimes(copy.time, there.listed);
-  const bool isSent = there.sent && copy.exactTime == there.sent && copy.time < there.time;
-  if ((order == 0 || isSent) && copy.size == there.size) return ContentState::Equal;
+  if (order == 0 && copy.size == there.size) return ContentState::Equal;
   // Where the listed times are those of a zone in the east, an old copy looks newer than it is.
   constexpr FileTime kMinute = 60'000'000'000;
   const bool wholeMinute = copy.exactTime % kMinute == 0;
@@ -76,7 +74,7 @@ std::optional<ContentState> JudgeDownload(const SyncFile& copy, const SyncFile& 
   return unknown ? std::optional(ContentState::ContentsDiffer) : std::nullopt;
 }
 
-void Judge(SyncRow& row, const PairingRules& rules) {
+void Judge(SyncRow& row, const PairingRules& rules, const LookForLeftover& look) {
   const SyncFile &left = row.files[kLeft], &right = row.files[kRight];
   const bool links = left.link && right.link && !left.linkText.empty() && !right.linkText.empty();
   if (links && left.linkText == right.linkText) return void(row.state = ContentState::Equal);
@@ -87,13 +85,15 @@ void Judge(SyncRow& row, const PairingRules& rules) {
           ? 0
           : CompareFileDates({left.time, left.exactTime}, {right.time, right.exactTime}, rules.oneHourDif,
                              left.roughTime || right.roughTime ? kFatStep : 0);
+  const Side newer = order > 0 ? kLeft : kRight;
+  const Leftover leftover = order != 0 && look ? look(row, newer) : Leftover::None;
+  if (leftover == Leftover::Part) return void(row.proposed = AwayFrom(Other(newer)));
+  if (leftover == Leftover::Whole) return void(row.state = ContentState::Equal);
   std::optional<ContentState> download;
   if (order != 0 && !(download = JudgeDownload(left, right))) download = JudgeDownload(right, left);
-  const Side newer = order > 0 ? kLeft : kRight;
-  const Part part = order != 0 ? row.files[newer].part : Part::No;
-  if (order != 0 && !download && part != Part::Perhaps)
-    row.proposed = AwayFrom(part == Part::Surely ? Other(newer) : newer);
-  else if (links || part == Part::Perhaps || download == ContentState::ContentsDiffer)
+  if (order != 0 && !download && leftover == Leftover::None)
+    row.proposed = AwayFrom(newer);
+  else if (links || leftover == Leftover::Unclear || download == ContentState::ContentsDiffer)
     row.state = ContentState::ContentsDiffer;
   else if (left.size < 0 || left.size != right.size)
     row.state = ContentState::SizesDiffer;
@@ -142,7 +142,7 @@ using Places = std::array<Place, 2>;
 
 class Pairing {
  public:
-  explicit Pairing(const PairingRules& rules) : rules_(rules) {}
+  Pairing(const PairingRules& rules, const LookForLeftover& look) : rules_(rules), look_(look) {}
   std::vector<SyncRow> rows;
 
   void AddFolder(const Places& places) {
@@ -194,7 +194,7 @@ class Pairing {
       }
       row.files[side].name = places[side].path + name;
     }
-    if (row.IsPair()) Judge(row, rules_);
+    if (row.IsPair()) Judge(row, rules_, look_);
     if (row.files[kLeft].isOtherSide || row.files[kRight].isOtherSide)
       row.proposed = Direction::None;
     else if (row.MayBeDeleted(rules_.asymmetric))
@@ -204,11 +204,13 @@ class Pairing {
   }
 
   const PairingRules& rules_;
+  const LookForLeftover& look_;
 };
 
 }  // namespace
 
-std::vector<SyncRow> PairTrees(ListedFolder left, ListedFolder right, const PairingRules& rules) {
+std::vector<SyncRow> PairTrees(ListedFolder left, ListedFolder right, const PairingRules& rules,
+                               const LookForLeftover& look) {
   FolderPaths folders;
   NoteFolders(left, {}, folders);
   NoteFolders(right, {}, folders);
@@ -216,7 +218,7 @@ std::vector<SyncRow> PairTrees(ListedFolder left, ListedFolder right, const Pair
   Places places;
   places[kLeft] = {&left};
   places[kRight] = {&right};
-  Pairing pairing(rules);
+  Pairing pairing(rules, look);
   pairing.AddFolder(places);
   return std::move(pairing.rows);
 }

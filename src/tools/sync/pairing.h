@@ -1,6 +1,7 @@
 // Finds the pairs in two listed trees and proposes a direction for each row. It works on the listings alone.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <unordered_set>
 #include <vector>
@@ -28,8 +29,11 @@ struct PairingRules {
   std::unordered_set<std::string> selected = {};
 };
 
+using LookForLeftover = std::function<Leftover(const SyncRow& pair, Side newer)>;
+
 // Folder by folder: exact names first, then what is left ignoring case and how accents are stored, where that
 // is one on each side.
-std::vector<SyncRow> PairTrees(ListedFolder left, ListedFolder right, const PairingRules& rules);
+std::vector<SyncRow> PairTrees(ListedFolder left, ListedFolder right, const PairingRules& rules,
+                               const LookForLeftover& look = {});
 
 }  // namespace tools

@@ -19,7 +19,6 @@
 #include "remote/connections/slots.h"
 #include "remote/ftp/ftp_client.h"
 #include "remote/transfer_notes.h"
-#include "tools/sync/part_copies.h"
 #include "tools/sync/server_times.h"
 #include "tools/sync/sides.h"
 
@@ -71,9 +70,6 @@ class ServerWork {
     const bool unforeseen = transfer.IsUnforeseenIn(folder) || (transfer.replaces && now.IsLessThan(file));
     const CopyResult end = Transferred(file, unforeseen, [&] { return there.Download(entry, local); });
     if (end == kDone && taken.oddSecond) (void)SetTime(local, PackedToFileTime(taken.time) + 1'000'000'000);
-    constexpr FileTime kDay = 86'400'000'000'000;
-    if (end == kDone && PackedToFileTime(taken.time) > FileTimeNow() - kDay)
-      fetched_.push_back({local, name, taken});
     return end != kStopped && (end != kFailed || there.AskToGoOn(file.name));
   }
 
@@ -164,23 +160,11 @@ class ServerWork {
     }
   }
 
-  // What somebody was still sending to the server has come as a part.
-  void NoteParts() {
-    const std::vector<Fetched> fetched = std::exchange(fetched_, {});
-    if (!fetched.empty()) folder_->ForgetLook();
-    for (const Fetched& each : fetched)
-      if (const auto now = LookAgain(each.name); now && !now->LooksLike(each.taken)) NotePartCopy(each.local);
-  }
-
  private:
   struct Sent {
     std::string local, name;
     Entry before;
     bool failed, dated;
-  };
-  struct Fetched {
-    std::string local, name;
-    SyncFile taken;
   };
 
   bool IsNoted(const Sent& sent, std::int64_t size) const {
@@ -236,9 +220,9 @@ class ServerWork {
         .resumesUploads = false,
         .keepsParts = false,  // after a crash a part would look newer than the whole
         .asksTimes = true};
-    if (folder_ && folder_->Path() == PathOf(folder)) return *folder_;
-    NoteParts();
-    return folder_.emplace(ftp_, PathOf(folder), manner, currentFlags_);
+    if (!folder_ || folder_->Path() != PathOf(folder))
+      folder_.emplace(ftp_, PathOf(folder), manner, currentFlags_);
+    return *folder_;
   }
 
   // The file with that name in the current remote folder. std::nullopt: there is none.
@@ -310,7 +294,6 @@ class ServerWork {
   TransferFlags currentFlags_;  // one of these two, while a file is transferred
   std::optional<RemoteFolder> folder_;
   std::vector<Sent> sent_;                              // into that folder
-  std::vector<Fetched> fetched_;                        // from it, lately written ones
   std::optional<RemoteFolder> above_;                   // the folder that was asked for links last
   std::unordered_map<std::string, std::string> links_;  // on the way to each folder
   int datesRefused_ = 0;                                // before one was taken
@@ -324,8 +307,34 @@ class ServerSide : public SyncSide {
   std::optional<SideListing> List(const SyncScan& scan, Side, const SyncSide&) override {
     const ConnectionUse ftp(ConnectionOf(base), scan.progress, scan.host);
     SideListing listing;
+    someUnfinished_ = AnyUploadNoted();
     const bool listed = ftp && ListFolder(*ftp, FolderOnServer(base), scan, 0, listing.base, listing.unread);
     return listed ? std::optional(std::move(listing)) : std::nullopt;
+  }
+
+  // An upload that was cancelled or cut off may have arrived whole; or a colleague has sent his own version
+  // since.
+  Leftover LeftoverOf(const SyncFile& there, const std::string& local, const SyncScan& scan) override {
+    if (!someUnfinished_) return Leftover::None;
+    const ConnectionUse ftp(ConnectionOf(base), scan.progress, scan.host);
+    if (!ftp) return Leftover::Unclear;
+    const std::string path = PathBelow(FolderOnServer(base), there.name);
+    const auto upload = UploadTo(ftp->Settings(), path);
+    const auto size = static_cast<std::uint64_t>(there.size);
+    if (!upload || size > upload->size) return Leftover::None;
+    Entry here;
+    File file;
+    if (Stat(local, here) || file.Open(local, Access::Read)) return Leftover::Unclear;
+    constexpr FileTime kArriving = 120'000'000'000;  // what the system had taken over before a cancel
+    const bool same = here.size == upload->size && here.modified == upload->modified;
+    const bool whole = size == upload->size;
+    if (whole && (!same || there.Modified() > upload->ended + kArriving)) return Leftover::None;
+    auto* server = dynamic_cast<TBrennFtp*>(&*ftp);
+    const auto holds = server && server->StayConnected()
+                           ? server->HoldsBeginningOf(file, PathToServer(path), size)
+                           : std::nullopt;
+    if (holds == true) return whole ? Leftover::Whole : Leftover::Part;
+    return holds == false && same ? Leftover::None : Leftover::Unclear;
   }
 
   // By the time of a folder that is made there for a moment. "MDTM" would not do: by the same setting some
@@ -392,7 +401,6 @@ class ServerSide : public SyncSide {
     ServerWork work(*ftp, FolderOnServer(base), run);
     const bool done = std::ranges::all_of(items, [&](const Item& item) { return step(work, item); });
     work.TakeOverDates();
-    work.NoteParts();
     return done;
   }
 
@@ -404,7 +412,6 @@ class ServerSide : public SyncSide {
         depth < kDeepest ? RemoteFolder(ftp, path, {.asksTimes = true}).ListWhole() : std::nullopt;
     folder.complete = listing && listing->whole;
     folder.withDotNames = listing && listing->withDotNames;
-    const bool someUnfinished = AnyUploadNoted();
     if (!folder.complete) unread.push_back(path);
     if (!listing) return false;
     listed_[path] = NamesOf(listing->entries);
@@ -419,18 +426,13 @@ class ServerSide : public SyncSide {
       else if (!entry.IsDir() && scan.Takes(name, depth)) {
         folder.files.push_back(FileOf(entry, scan.hourOffset));
         folder.files.back().listed = i < listing->listed.size() ? listing->listed[i] : entry.DateTime;
-        if (!someUnfinished) continue;
-        SyncFile& file = folder.files.back();
-        // After a cancel all may have arrived, dated today.
-        file.sent = DateOfUpload(ftp.Settings(), AddSlash(path) + name, PackedToFileTime(file.time));
-        if (MayBePart(ftp.Settings(), AddSlash(path) + name, entry.Size))
-          file.part = file.sent ? Part::Surely : Part::Perhaps;
       }
     }
     return listing->end == kListingComplete || (listing->end == kListingRefused && !listing->entries.empty());
   }
 
   NamesByFolder listed_;
+  bool someUnfinished_ = false;
 };
 
 }  // namespace

@@ -16,6 +16,7 @@
 #include "platform/files/new_file.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
+#include "tools/sync/fresh_copies.h"
 
 namespace tools {
 
@@ -131,7 +132,7 @@ void TellUnsupportedPair(OperationHost& host) {
 
 std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Progress& progress,
                                                  OperationHost& host) {
-  TreeComparison comparison{request};
+  TreeComparison comparison{.request = request, .begun = FileTimeNow()};
   auto& sides = comparison.sides;
   for (const Side side : kSides)
     if (!(sides[side] = OpenSide(request.paths[side]))) return TellInvalid(host, side);
@@ -164,7 +165,16 @@ std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Pro
   PairingRules& rules = comparison.request.rules;
   rules.oneHourDif = CurrentSettings()->oneHourDif;
   for (const Side side : kSides) comparison.places.Add(listings[side]->places);
-  comparison.rows = PairTrees(std::move(listings[kLeft]->base), std::move(listings[kRight]->base), rules);
+  const FreshCopies freshCopies;
+  const auto look = [&](const SyncRow& row, Side newer) {
+    const SyncSide& partner = *sides[Other(newer)];
+    if (freshCopies.IsPart(row, newer, sides)) return Leftover::Part;
+    return partner.IsFolder() ? sides[newer]->LeftoverOf(row.files[newer],
+                                                         partner.PathOf(row.files[Other(newer)].name), scan)
+                              : Leftover::None;
+  };
+  comparison.rows =
+      PairTrees(std::move(listings[kLeft]->base), std::move(listings[kRight]->base), rules, look);
   if (comparison.HasRemoteSide()) RecogniseTextTransfers(comparison, progress.StopToken());
   if (!progress.GoOn()) return std::nullopt;
   std::vector<FileData> unread;

@@ -28,6 +28,7 @@ struct TreeComparison {
   std::array<std::shared_ptr<SyncSide>, 2> sides = {};
   std::vector<SyncRow> rows = {};
   SeenFolders places = {};  // of both sides, as they were listed
+  FileTime begun = 0;
 
   bool HasRemoteSide() const { return sides[kLeft]->IsRemote() || sides[kRight]->IsRemote(); }
 };

@@ -13,9 +13,14 @@
 
 namespace tools {
 
-// Whether a file is only what an upload that has never ended, or a copy of a file that was still being
-// written, has left. However new it looks, it is worth no more than its partner.
-enum class Part : std::uint8_t { No, Perhaps, Surely };
+// What is known of a file that is dated later than its partner, but need not be newer: an upload that has
+// never ended has left it, or it was copied while another program was still writing the original.
+enum class Leftover : std::uint8_t {
+  None,  // its date counts
+  Part,  // the partner is the whole file
+  Whole,
+  Unclear,
+};
 
 struct SyncFile {
   std::string name = {};  // below the base, as its own side spells it
@@ -24,8 +29,6 @@ struct SyncFile {
   FileTime exactTime = 0;       // 0: the side keeps local times only
   DosTime listed = kNoDosTime;  // as the server's listing has it, in whatever zone. F5 gives a copy that time
   std::string linkText = {};
-  FileTime sent = 0;  // of the local file whose upload never ended there
-  Part part = Part::No;
   bool link = false, dateOnly = false;
   bool oddSecond = false;  // its date is one second later than `time`
   bool roughTime = false;  // it may have lost up to two seconds, as on FAT
@@ -39,6 +42,7 @@ struct SyncFile {
   // Older or shorter than it was listed, so the file that it would replace may be worth more.
   bool IsLessThan(const SyncFile& before) const { return size < before.size || CompareTime(before) < 0; }
 
+  FileTime Modified() const { return exactTime ? exactTime : PackedToFileTime(time); }
   void SetTime(FileTime exact) {
     time = FileTimeToPacked(exact);
     exactTime = exact;

@@ -18,6 +18,7 @@
 #include "panels/tree/tree_cache.h"
 #include "platform/desktop/trash.h"
 #include "platform/files/entry.h"
+#include "tools/sync/fresh_copies.h"
 
 namespace tools {
 
@@ -97,8 +98,10 @@ bool Copy(const TreeComparison& comparison, std::span<const int> rows, Side from
   run.operation.progress->Total(bytes);
   run.operation.doneBytes = 0;
   SyncSide& source = *comparison.sides[from];
-  return source.IsFolder() ? target.Put(transfers, source.base.FullPath(), run)
-                           : source.Fetch(transfers, target.base.FullPath(), run);
+  const bool done = source.IsFolder() ? target.Put(transfers, source.base.FullPath(), run)
+                                      : source.Fetch(transfers, target.base.FullPath(), run);
+  NoteFreshCopies(transfers, source, target, comparison.begun);
+  return done;
 }
 
 bool DeleteRows(const TreeComparison& comparison, std::span<const int> rows, Side side, SyncRun& run) {

@@ -101,6 +101,11 @@ class SyncSide {
   // The hours between the times that it lists and those of this computer; `known` where they make no
   // difference. Nothing: that cannot be told.
   virtual std::optional<double> HourOffset(Operation&, double /*known*/) { return std::nullopt; }
+  // After List: whether a file here that is dated later than the local one is what an upload of that has
+  // left.
+  virtual Leftover LeftoverOf(const SyncFile& /*file*/, const std::string& /*local*/, const SyncScan&) {
+    return Leftover::None;
+  }
   virtual bool ComparesContents() const { return false; }
   // After List, if it compares contents. Any number of threads may call.
   virtual bool Read(const SyncFile& /*file*/, archives::Sink& /*sink*/) { return false; }

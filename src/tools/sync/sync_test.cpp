@@ -1087,7 +1087,7 @@ TEST_F(Synchronizing, NorIsOneOfALostConnectionThatAFastClockHasDated) {
   *gone = false;
   store.Write("/pub/a", store.Contents("/pub/a"), std::time(nullptr) + 300);
   ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
-  EXPECT_EQ(Compare(), "a#");
+  EXPECT_EQ(Compare(), "a>");
   Entry local;
   EXPECT_EQ(Stat(At("l\\a"), local), 0);
   EXPECT_EQ(local.modified, kOld);
@@ -1095,6 +1095,12 @@ TEST_F(Synchronizing, NorIsOneOfALostConnectionThatAFastClockHasDated) {
   EXPECT_EQ(Compare(), "a=") << "it has arrived whole, after all";
   store.Write("/pub/a", Contents("l\\a"), std::time(nullptr) + 1000);
   EXPECT_EQ(Compare(), "a<") << "a colleague has changed it since";
+  for (const char* more : {"", "more"}) {
+    store.Write("/pub/a", std::string(50'000, 'c') + more);
+    EXPECT_EQ(Compare(), "a<") << "he has sent his own version at once";
+  }
+  store.Write("/pub/a", Contents("l\\a") + "more");
+  EXPECT_EQ(Compare(), "a<");
   store.Write("/pub/a", Contents("l\\a"), 900'000'000);
   EXPECT_EQ(Compare(), "a>") << "an old version stands there";
   const std::string edited = "edited" + Contents("l\\a").substr(6);
@@ -1130,42 +1136,36 @@ TEST_F(Synchronizing, NorIsASmallOneThatWasCancelledBeforeTheServerAnswered) {
 TEST_F(Synchronizing, APartOfAFileThatWasStillBeingWrittenDoesNotReplaceTheWhole) {
   constexpr std::time_t kOld = 1'000'000'000;
   const std::string part(100'000, 'a'), whole = part + part;
+  request.rules.asymmetric = false;
+  const auto finish = [&](const char* name) {
+    ASSERT_EQ(SetTime(Make(name, whole), kOld * 1'000'000'000), 0);
+  };
+  Make("l\\a", part);
+  EXPECT_EQ(Compare(), "a>");
+  EXPECT_TRUE(Run());
+  finish("l\\a");
+  EXPECT_EQ(Compare(), "a>");
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Compare(), "a=");
+  Make("r\\a", "an edit");
+  EXPECT_EQ(Compare(), "a<") << "at once, but after the whole has been copied";
+
   remote::FtpStore store;
   store.Write("/pub/there", part);
+  ASSERT_TRUE(Shell("rm l/a"));
   Make("l\\here", part);
-  store.before = [&](remote::ScriptedFtp::Turn& turn) {
-    if (turn.Is("STOR here") && Contents("l\\here") == part) Make("l\\here", whole);
-    if (turn.Is("QUIT") || store.Count("RETR there") == 0) return false;
-    if (turn.Is("LIST") || turn.Is("MLSD")) store.Write("/pub/there", whole, kOld);
-    return false;
-  };
   const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
   ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
   Between(At("l"), std::to_string(connection->slot) + ":/pub");
-  request.rules.asymmetric = false;
   EXPECT_EQ(Compare(), "here> there<");
   EXPECT_TRUE(Run());
-  ASSERT_EQ(SetTime(At("l\\here"), kOld * 1'000'000'000), 0);
+  finish("l\\here");
+  store.Write("/pub/there", whole, kOld);
   EXPECT_EQ(Compare(), "here> there<");
   EXPECT_TRUE(Run());
   EXPECT_EQ(Compare(), "here= there=");
   EXPECT_TRUE(store.Contents("/pub/here") == whole && Contents("l\\there") == whole);
   remote::FreeSlot(*connection);
-
-  Between(At("l"), At("r"));
-  Make("l\\here", part);
-  EXPECT_EQ(Compare(), "here> there>");
-  running->SetSpeedLimit(400'000);
-  std::jthread writer([this](std::stop_token stop) {
-    while (!stop.stop_requested()) EXPECT_TRUE(Shell("echo more >> l/here; sleep 0.01"));
-  });
-  EXPECT_TRUE(Run());
-  writer = {};
-  ASSERT_EQ(SetTime(At("l\\here"), kOld * 1'000'000'000), 0);
-  EXPECT_EQ(Compare(), "here> there=");
-  running->SetSpeedLimit(0);
-  EXPECT_TRUE(Run());
-  EXPECT_EQ(Compare(), "here= there=");
 }
 
 TEST_F(Synchronizing, ADownloadTakesItsNameOnlyWhenWholeAndNotFromAnEdit) {
