@@ -37,6 +37,9 @@ void DownloadBackup::Finish(bool complete, std::vector<std::string>* kept) {
   // What cannot be removed or renamed stays where it is: nothing is lost.
   Entry part;
   if (!complete && Stat(path_, part) == 0 && part.IsPlainFile() && part.size == 0) (void)Remove(path_);
+  // A private file stays private, and a script can still be started.
+  if (!backup_.empty() && old_.IsPlainFile() && !old_.link && StatItself(path_, part) == 0 && !part.link)
+    (void)SetMode(path_, (old_.mode & 0777) | (complete ? 0 : 0200));
   // The download may have taken hours, and another file may have the backup's name by now.
   const std::string backup = std::exchange(backup_, "");
   Entry now;

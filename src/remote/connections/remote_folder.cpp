@@ -244,6 +244,7 @@ TransferResult RemoteFolder::FetchBeside(const FileData& entry, const std::strin
   const TransferResult result = Fetch(entry, part, false);
   if (result == TransferResult::Done) {
     const bool asSeen = replaces && !ChangedSince(local, old);
+    if (asSeen && !old.link) (void)SetMode(part, old.mode & 0777);
     if ((asSeen ? Replace(part, local, true) : ::Rename(part, local)) == 0) return result;
   }
   (void)Remove(part);

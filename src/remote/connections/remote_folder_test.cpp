@@ -220,6 +220,21 @@ TEST_F(OnServer, AFurtherAttemptThatSucceedsLeavesNoBackup) {
   EXPECT_FALSE(PathExists(At("a.bak")));
 }
 
+TEST_F(OnStore, APrivateFileStaysPrivateWhenADownloadReplacesIt) {
+  store.Write("/secret", "new");
+  for (const bool keepsParts : {true, false}) {
+    std::string local = Make("secret", "old");
+    ASSERT_EQ(SetMode(local, 0600), 0);
+    host.Answer(kOverwrite);
+    RemoteFolder folder(Connect(), "/", {.keepsParts = keepsParts});
+    EXPECT_EQ(folder.Download({.Name = "secret", .Size = 3}, local), kDone);
+    Entry now;
+    EXPECT_EQ(Stat(local, now), 0);
+    EXPECT_EQ(now.mode & 0777, 0600u) << keepsParts;
+    EXPECT_EQ(Contents("secret"), "new");
+  }
+}
+
 TEST_F(OnServer, AFileThatIsSavedDuringTheQuestionIsAskedAboutAgain) {
   std::string local = Make("a", "old");
   RemoteFolder folder(Connect(), "/pub");
