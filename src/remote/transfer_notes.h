@@ -45,7 +45,7 @@ bool AnyUploadNoted();  // cheap, before a long listing is gone through
 // Whether an upload of another size to that path has never ended.
 bool MayBePart(const ConnectionSettings& account, std::string_view path, std::uint64_t size);
 struct UnfinishedUpload {
-  std::uint64_t size = 0;  // this and the date are the local file's
+  std::int64_t size = 0;  // this and the date are the local file's
   FileTime modified = 0, ended = 0;
 };
 std::optional<UnfinishedUpload> UploadTo(const ConnectionSettings& account, std::string_view path);

@@ -51,9 +51,9 @@ class TBrennFtp : public TProtoFtp {
   TransferResult PutFile(std::string_view local, std::string_view remote, TransferMode mode, bool resume,
                          std::uint64_t remoteSize) override;
   std::vector<std::string> CutShort(const SentFiles& sent, std::size_t entries = 0) override;
-  // Whether the first `size` bytes there are those of the local file, as far as the last of them tell.
-  // Nothing: they could not be read.
-  std::optional<bool> HoldsBeginningOf(File& file, std::string_view remote, std::uint64_t size);
+  static std::string SettingDate(std::string_view path, FileTime time);  // the command
+  // Nothing: that many bytes do not come from there.
+  std::optional<std::string> ReadPiece(std::string_view remote, std::uint64_t from, std::size_t count);
 
  private:
   friend class FtpLogin;
@@ -118,8 +118,7 @@ class TBrennFtp : public TProtoFtp {
     return session_.serverType == ServerType::Unix || session_.serverType == ServerType::WindowsNt;
   }
   bool IsVms() const { return session_.serverType == ServerType::Vms; }
-  static std::string Argument(std::string_view name);                    // as a command names an entry
-  static std::string SettingDate(std::string_view path, FileTime time);  // the command
+  static std::string Argument(std::string_view name);  // as a command names an entry
 
   FtpControl control_{*this};
   Session session_;

@@ -475,25 +475,27 @@ Reply TBrennFtp::Restart(std::uint64_t start) {
   return control_.Exchange("REST " + std::to_string(start));
 }
 
-std::optional<bool> TBrennFtp::HoldsBeginningOf(File& file, std::string_view remote, std::uint64_t size) {
-  constexpr std::uint64_t kCompared = 64 << 10;
-  const std::uint64_t start = size - std::min(size, kCompared);
-  std::string here(size - start, '\0'), there;
-  std::size_t count = 0;
-  if (size == 0) return true;
-  if (file.ReadAt(start, here.data(), here.size(), count)) return std::nullopt;
-  if (count < here.size()) return false;
+std::optional<std::string> TBrennFtp::ReadPiece(std::string_view remote, std::uint64_t from,
+                                                std::size_t count) {
+  std::string piece;
+  if (count == 0) return piece;
   FtpTransfer transfer(*this, TransferMode::Binary);
-  if (!transfer.Open() || (start && !Restart(start).WantsMore())) return std::nullopt;
+  if (!transfer.Open() || (from && !Restart(from).WantsMore())) return std::nullopt;
   const Reply reply = transfer.Begin("RETR " + Argument(remote));
   if (!reply.Preliminary() && !reply.Positive()) return std::nullopt;
-  const auto take = [&](std::string_view bytes) { return (there += bytes).size() <= here.size(); };
-  (void)transfer.Receive(start, size, true, take);
-  return there.size() < here.size() ? std::nullopt : std::optional(there.starts_with(here));
+  const auto take = [&](std::string_view bytes) { return (piece += bytes).size() <= count; };
+  (void)transfer.Receive(from, from + count, true, take);
+  if (piece.size() < count) return std::nullopt;
+  return piece.substr(0, count);
 }
 
 bool TBrennFtp::MayContinue(File& file, std::string_view remote, std::uint64_t size) {
-  if (!HoldsBeginningOf(file, remote, size).value_or(false)) return false;
+  constexpr std::uint64_t kCompared = 64 << 10;
+  const std::uint64_t start = size - std::min(size, kCompared);
+  std::string here(size - start, '\0');
+  std::size_t count = 0;
+  if (file.ReadAt(start, here.data(), here.size(), count) || count < here.size()) return false;
+  if (ReadPiece(remote, start, here.size()) != here) return false;
   if (size == file.Size()) return true;
   constexpr int kSendingMs = 1000;  // within which the file of somebody who is still sending it grows
   Sleep(kSendingMs, Job().progress.StopToken());

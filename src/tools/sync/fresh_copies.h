@@ -1,5 +1,5 @@
 // What a run copies while another program is still writing it arrives as a part. At the end the original
-// often gets an old date, and then the part looks newer. So the settings note what was copied soon after it
+// often gets an old date, and then the part looks newer. So the settings note what is copied soon after it
 // was written.
 #pragma once
 
@@ -13,17 +13,22 @@
 
 namespace tools {
 
-void NoteFreshCopies(std::span<const Transfer> transfers, const SyncSide& from, const SyncSide& to,
-                     FileTime compared);
-
 class FreshCopies {
  public:
   FreshCopies();
-  // Whether the newer file of the pair is such a copy, and its original has been written further since.
-  bool IsPart(const SyncRow& pair, Side newer, const std::array<std::shared_ptr<SyncSide>, 2>& sides) const;
+  // Whether the newer file of the pair is such a copy, and its original has been written to since.
+  Suspicion Suspect(const SyncRow& pair, Side newer,
+                    const std::array<std::shared_ptr<SyncSide>, 2>& sides) const;
 
  private:
   std::unordered_map<std::string, std::string> notes_;
 };
+
+// Before anything is copied: a crash may come.
+void NoteFreshCopies(std::span<const Transfer> transfers, const SyncSide& from, const SyncSide& to,
+                     FileTime compared);
+// After all was copied: the earlier notes of what was not fresh any more.
+void ForgetFreshCopies(std::span<const Transfer> transfers, const SyncSide& from, const SyncSide& to,
+                       FileTime compared);
 
 }  // namespace tools

@@ -93,13 +93,16 @@ class ServerWork {
     const std::string local = folder + transfer.file.name;
     std::string name(NameOf(target));
     Entry before;
-    const bool unforeseen = transfer.IsUnforeseen(LookAgain(name).value_or(Unknown())) ||
+    const std::optional<SyncFile> former = LookAgain(name);
+    const bool unforeseen = transfer.IsUnforeseen(former.value_or(Unknown())) ||
                             transfer.BringsLessFrom(folder) ||
                             (transfer.replaces && IsLaterThere(name, local));
     const CopyResult end = Transferred(transfer.file, unforeseen, [&] {
       (void)Stat(local, before);
       return there.Upload(local, name);
     });
+    if (ftp_.Cancelled() && ftp_.LastUpload() == TProtoFtp::Sent::Part)
+      MakeLookOlder(name, former, before.modified);
     NoteSent(run_, base_, AddSlash(there.Path()) + name);
     const bool dated = end == kDone && SendDate(name, before.modified);
     const bool declined = end == kSkipped || (end == kStopped && !ftp_.Cancelled());
@@ -273,6 +276,21 @@ class ServerWork {
                    LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
   }
 
+  // Than the whole file here, so that no other computer takes the part for a new version.
+  void MakeLookOlder(const std::string& name, const std::optional<SyncFile>& former, FileTime whole) {
+    const AfterCancel cleaning(ftp_);
+    if (!ftp_.Connected()) return;
+    folder_->ForgetLook();
+    const std::optional<SyncFile> now = LookAgain(name);
+    if (!now || now->link || (former && now->LooksLike(*former))) return;
+    const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
+    const FileTime older = whole - 10'000'000'000;
+    if (server && server->UploadsKeepDates())
+      ftp_.SendCommand(TBrennFtp::SettingDate(name, older));
+    else
+      SendDate(name, older);
+  }
+
   bool SendDate(const std::string& name, FileTime time) {
     const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
     if (!server || server->UploadsKeepDates()) return false;
@@ -312,29 +330,26 @@ class ServerSide : public SyncSide {
     return listed ? std::optional(std::move(listing)) : std::nullopt;
   }
 
-  // An upload that was cancelled or cut off may have arrived whole; or a colleague has sent his own version
+  // An upload that was cancelled or cut off may have arrived whole, or a colleague has sent his own version
   // since.
-  Leftover LeftoverOf(const SyncFile& there, const std::string& local, const SyncScan& scan) override {
-    if (!someUnfinished_) return Leftover::None;
+  Suspicion Suspect(const SyncFile& there, const SyncFile& local, const SyncScan& scan) override {
+    if (!someUnfinished_) return {};
     const ConnectionUse ftp(ConnectionOf(base), scan.progress, scan.host);
-    if (!ftp) return Leftover::Unclear;
-    const std::string path = PathBelow(FolderOnServer(base), there.name);
-    const auto upload = UploadTo(ftp->Settings(), path);
-    const auto size = static_cast<std::uint64_t>(there.size);
-    if (!upload || size > upload->size) return Leftover::None;
-    Entry here;
-    File file;
-    if (Stat(local, here) || file.Open(local, Access::Read)) return Leftover::Unclear;
+    const auto upload =
+        ftp ? UploadTo(ftp->Settings(), PathBelow(FolderOnServer(base), there.name)) : std::nullopt;
+    if (!upload || there.size > upload->size) return {};
+    const bool same = local.size == upload->size && local.exactTime == upload->modified;
+    if (there.size < upload->size) return {Leftover::Part, same ? Leftover::None : Leftover::Unclear};
     constexpr FileTime kArriving = 120'000'000'000;  // what the system had taken over before a cancel
-    const bool same = here.size == upload->size && here.modified == upload->modified;
-    const bool whole = size == upload->size;
-    if (whole && (!same || there.Modified() > upload->ended + kArriving)) return Leftover::None;
-    auto* server = dynamic_cast<TBrennFtp*>(&*ftp);
-    const auto holds = server && server->StayConnected()
-                           ? server->HoldsBeginningOf(file, PathToServer(path), size)
-                           : std::nullopt;
-    if (holds == true) return whole ? Leftover::Whole : Leftover::Part;
-    return holds == false && same ? Leftover::None : Leftover::Unclear;
+    return {same && there.Modified() <= upload->ended + kArriving ? Leftover::Whole : Leftover::None};
+  }
+
+  std::optional<std::string> ReadPiece(const SyncFile& file, std::int64_t from, std::size_t count,
+                                       const SyncScan& scan) override {
+    const ConnectionUse ftp(ConnectionOf(base), scan.progress, scan.host);
+    auto* server = ftp ? dynamic_cast<TBrennFtp*>(&*ftp) : nullptr;
+    if (!server || !server->StayConnected()) return std::nullopt;
+    return server->ReadPiece(PathToServer(PathBelow(FolderOnServer(base), file.name)), from, count);
   }
 
   // By the time of a folder that is made there for a moment. "MDTM" would not do: by the same setting some

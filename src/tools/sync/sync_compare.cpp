@@ -111,6 +111,51 @@ ContentState ComparePair(const TreeComparison& comparison, const SyncRow& row, c
   return ready ? CompareWithFile(b, row.files[second], local, stop) : ContentState::NotCompared;
 }
 
+std::optional<std::string> PieceOf(SyncSide& side, const SyncFile& file, std::int64_t from, std::size_t count,
+                                   const SyncScan& scan) {
+  std::string piece;
+  if (side.IsFolder()) {
+    File local;
+    piece.resize(count);
+    if (local.Open(side.PathOf(file.name), Access::Read) || local.ReadAt(from, piece.data(), count, count))
+      return std::nullopt;
+    return count < piece.size() ? std::nullopt : std::optional(piece);
+  }
+  if (!side.ComparesContents()) return side.ReadPiece(file, from, count, scan);
+  PieceSink sink(
+      [&](std::string_view bytes) {
+        const auto skipped = std::min<std::int64_t>(from, bytes.size());
+        from -= skipped;
+        piece += bytes.substr(skipped, count - piece.size());
+        return piece.size() < count;
+      },
+      scan.progress.StopToken());
+  (void)side.Read(file, sink);
+  return piece.size() < count ? std::nullopt : std::optional(piece);
+}
+
+// By the first and the last bytes of the newer file: a database changes at its beginning, most others at the
+// end. Unread files are unclear.
+Leftover LookIntoFiles(const TreeComparison& comparison, const SyncRow& pair, Side newer,
+                       const FreshCopies& freshCopies, const SyncScan& scan) {
+  const auto& sides = comparison.sides;
+  Suspicion suspicion = freshCopies.Suspect(pair, newer, sides);
+  if (suspicion.ifSameBytes == Leftover::None && sides[Other(newer)]->IsFolder())
+    suspicion = sides[newer]->Suspect(pair.files[newer], pair.files[Other(newer)], scan);
+  if (suspicion.ifSameBytes == Leftover::None) return Leftover::None;
+  constexpr std::int64_t kCompared = 64 << 10;
+  const std::int64_t size = pair.files[newer].size, count = std::min(size, kCompared);
+  for (const std::int64_t from : {std::int64_t(), size - count}) {
+    std::array<std::optional<std::string>, 2> pieces;
+    for (const Side side : kSides)
+      if (!(pieces[side] = PieceOf(*sides[side], pair.files[side], from, count, scan)))
+        return Leftover::Unclear;
+    if (pieces[kLeft] != pieces[kRight]) return suspicion.ifOthers;
+    if (size == count) break;
+  }
+  return suspicion.ifSameBytes;
+}
+
 std::string ComparisonText(std::size_t pairs, std::size_t allPairs, std::int64_t bytes,
                            std::int64_t allBytes) {
   return LoadLangString(text::kComparisonHeading) + " " + std::to_string(pairs) + "/" +
@@ -166,12 +211,8 @@ std::optional<TreeComparison> CompareDirectories(const SyncRequest& request, Pro
   rules.oneHourDif = CurrentSettings()->oneHourDif;
   for (const Side side : kSides) comparison.places.Add(listings[side]->places);
   const FreshCopies freshCopies;
-  const auto look = [&](const SyncRow& row, Side newer) {
-    const SyncSide& partner = *sides[Other(newer)];
-    if (freshCopies.IsPart(row, newer, sides)) return Leftover::Part;
-    return partner.IsFolder() ? sides[newer]->LeftoverOf(row.files[newer],
-                                                         partner.PathOf(row.files[Other(newer)].name), scan)
-                              : Leftover::None;
+  const auto look = [&](const SyncRow& pair, Side newer) {
+    return LookIntoFiles(comparison, pair, newer, freshCopies, scan);
   };
   comparison.rows =
       PairTrees(std::move(listings[kLeft]->base), std::move(listings[kRight]->base), rules, look);

@@ -13,13 +13,17 @@
 
 namespace tools {
 
-// What is known of a file that is dated later than its partner, but need not be newer: an upload that has
-// never ended has left it, or it was copied while another program was still writing the original.
+// What a file is that is dated later than its partner, but need not be newer: an upload that has never ended
+// has left it, or it was copied while another program was still writing the original.
 enum class Leftover : std::uint8_t {
   None,  // its date counts
   Part,  // the partner is the whole file
   Whole,
   Unclear,
+};
+// Before anybody looks into the files.
+struct Suspicion {
+  Leftover ifSameBytes = Leftover::None, ifOthers = Leftover::None;
 };
 
 struct SyncFile {

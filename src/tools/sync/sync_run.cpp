@@ -98,9 +98,10 @@ bool Copy(const TreeComparison& comparison, std::span<const int> rows, Side from
   run.operation.progress->Total(bytes);
   run.operation.doneBytes = 0;
   SyncSide& source = *comparison.sides[from];
+  NoteFreshCopies(transfers, source, target, comparison.begun);
   const bool done = source.IsFolder() ? target.Put(transfers, source.base.FullPath(), run)
                                       : source.Fetch(transfers, target.base.FullPath(), run);
-  NoteFreshCopies(transfers, source, target, comparison.begun);
+  if (done) ForgetFreshCopies(transfers, source, target, comparison.begun);
   return done;
 }
 

@@ -101,10 +101,14 @@ class SyncSide {
   // The hours between the times that it lists and those of this computer; `known` where they make no
   // difference. Nothing: that cannot be told.
   virtual std::optional<double> HourOffset(Operation&, double /*known*/) { return std::nullopt; }
-  // After List: whether a file here that is dated later than the local one is what an upload of that has
-  // left.
-  virtual Leftover LeftoverOf(const SyncFile& /*file*/, const std::string& /*local*/, const SyncScan&) {
-    return Leftover::None;
+  // After List, of a file here that is dated later than the local one.
+  virtual Suspicion Suspect(const SyncFile& /*file*/, const SyncFile& /*local*/, const SyncScan&) {
+    return {};
+  }
+  // Of a file on a server. Nothing: it cannot be read from the middle.
+  virtual std::optional<std::string> ReadPiece(const SyncFile& /*file*/, std::int64_t /*from*/,
+                                               std::size_t /*count*/, const SyncScan&) {
+    return std::nullopt;
   }
   virtual bool ComparesContents() const { return false; }
   // After List, if it compares contents. Any number of threads may call.

@@ -987,6 +987,8 @@ TEST_F(Synchronizing, ACancelledTransferIsNotSentBackOverTheGoodFile) {
     EXPECT_FALSE(Run());
     canceller = {};
     EXPECT_NE(Compare(), c.back);
+    ASSERT_EQ(MainSettings().ReplaceSection("UnfinishedUploads", {}), 0);
+    EXPECT_NE(Compare(), c.back) << "nor is it on another computer";
     running = std::make_shared<Progress>();
   }
   EXPECT_TRUE(Shell("rmdir l"));
@@ -1137,13 +1139,17 @@ TEST_F(Synchronizing, APartOfAFileThatWasStillBeingWrittenDoesNotReplaceTheWhole
   constexpr std::time_t kOld = 1'000'000'000;
   const std::string part(100'000, 'a'), whole = part + part;
   request.rules.asymmetric = false;
-  const auto finish = [&](const char* name) {
-    ASSERT_EQ(SetTime(Make(name, whole), kOld * 1'000'000'000), 0);
+  const auto restore = [&](const char* name, const std::string& old) {
+    ASSERT_EQ(SetTime(Make(name, old), kOld * 1'000'000'000), 0);
   };
   Make("l\\a", part);
   EXPECT_EQ(Compare(), "a>");
   EXPECT_TRUE(Run());
-  finish("l\\a");
+  restore("l\\a", "yesterday's");
+  EXPECT_EQ(Compare(), "a<");
+  restore("l\\a", std::string(200'000, 'b'));
+  EXPECT_EQ(Compare(), "a#") << "that, too, may be yesterday's";
+  restore("l\\a", whole);
   EXPECT_EQ(Compare(), "a>");
   EXPECT_TRUE(Run());
   EXPECT_EQ(Compare(), "a=");
@@ -1159,7 +1165,7 @@ TEST_F(Synchronizing, APartOfAFileThatWasStillBeingWrittenDoesNotReplaceTheWhole
   Between(At("l"), std::to_string(connection->slot) + ":/pub");
   EXPECT_EQ(Compare(), "here> there<");
   EXPECT_TRUE(Run());
-  finish("l\\here");
+  restore("l\\here", whole);
   store.Write("/pub/there", whole, kOld);
   EXPECT_EQ(Compare(), "here> there<");
   EXPECT_TRUE(Run());
