@@ -7,8 +7,10 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMouseEvent>
+#include <QPainter>
 #include <QProxyStyle>
 #include <QPushButton>
+#include <QStyleOption>
 #include <QTimer>
 #include <QWindow>
 #include <atomic>
@@ -24,6 +26,7 @@
 #include "foundation/ui/latin_shortcuts.h"
 #include "foundation/ui/message_box.h"
 #include "foundation/ui/missed_focus.h"
+#include "foundation/ui/shades.h"
 #include "foundation/ui/translate.h"
 
 namespace {
@@ -129,13 +132,24 @@ void FocusTheDialog() {
   if (active && DialogIsOpenOver(active)) TopmostDialog(active)->activateWindow();
 }
 
-// The desktop's style, but for one icon that every menu bar loads when it is made, though few ever show it:
-// the first icon brings in all image plug-ins, and each start would wait for them.
+// The desktop's style, but for two things.
 class ProgramStyle : public QProxyStyle {
  public:
+  // Every menu bar loads this one when it is made, though few ever show it: the first icon brings in all
+  // image plug-ins, and each start would wait for them.
   QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override {
     return icon == SP_ToolBarHorizontalExtensionButton ? QIcon()
                                                        : QProxyStyle::standardIcon(icon, option, widget);
+  }
+  // In dark colours a button that stays down hardly differs from the others.
+  void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override {
+    QProxyStyle::drawPrimitive(element, option, painter, widget);
+    if (element != PE_PanelButtonTool || !(option->state & State_On)) return;
+    const QColor highlight = option->palette.color(QPalette::Highlight);
+    painter->setPen(highlight);
+    painter->setBrush(Faint(highlight, 70));
+    painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
   }
 };
 

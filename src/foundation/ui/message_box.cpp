@@ -85,7 +85,8 @@ class QuestionDialog : public Dialog {
 // Several answers in up to three rows. Up and Down move between the rows.
 class ExtMsgDialog : public QuestionDialog {
  public:
-  explicit ExtMsgDialog(const Question& question) : QuestionDialog(question.caption, "ExtMsgForm") {
+  explicit ExtMsgDialog(const Question& question)
+      : QuestionDialog(question.caption, "ExtMsgForm"), defaultButton_(question.defaultButton) {
     auto* text = Named(MakeText(question.text), "TextField");
     text->setAlignment(question.leftAligned ? Qt::AlignLeft : Qt::AlignHCenter);
     Body()->addWidget(text, 1);
@@ -138,7 +139,7 @@ class ExtMsgDialog : public QuestionDialog {
       button->setObjectName("B" + QString::number(number));
       button->installEventFilter(this);
       connect(button, &QPushButton::clicked, this, [this, number] { End(kFirstAnswer + number - 1); });
-      if (number == 1) {
+      if (number == defaultButton_) {
         button->setDefault(true);
         button->setFocus();
       }
@@ -147,6 +148,7 @@ class ExtMsgDialog : public QuestionDialog {
     }
   }
 
+  const int defaultButton_;
   std::vector<QPushButton*> buttons_;
   int firstRow_ = 0;
 };

@@ -16,6 +16,7 @@ struct Question {
   // The answer is kFirstAnswer for the first letter, and so on.
   std::string drives = {};
   char proposedDrive = 0;
+  int defaultButton = 1;  // counted from 1
 };
 
 enum class BoxButtons { Ok, OkCancel, YesNo, YesNoCancel, RetryCancel, AbortRetryIgnore };

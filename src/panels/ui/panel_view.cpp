@@ -404,10 +404,12 @@ void PanelWidget::PaintIcon(QPainter& painter, int row, const QPoint& corner, in
   tfileitem& item = panel_.List()[row];
   const QPixmap icon = PanelIcons::Instance().Picture(
       item, {side_, panel_.listNumber, row, folder_, iconPlace_}, iconSize_, devicePixelRatioF());
-  const QRect cell(corner.x() + kIconLeft, corner.y() + (height - iconSize_) / 2, iconSize_, iconSize_);
-  const QSizeF size = icon.deviceIndependentSize();
-  painter.drawPixmap(
-      QPointF(cell.x() + (iconSize_ - size.width()) / 2, cell.y() + (iconSize_ - size.height()) / 2), icon);
+  const int side = std::min(iconSize_, height);  // the status line may be lower than a row
+  const QRect cell(corner.x() + kIconLeft, corner.y() + (height - side) / 2, side, side);
+  QRectF shown({}, icon.deviceIndependentSize() * side / iconSize_);
+  shown.moveCenter(QRectF(cell).center());
+  painter.setRenderHint(QPainter::SmoothPixmapTransform, side < iconSize_);
+  painter.drawPixmap(shown, icon, icon.rect());
   if ((item.Flags & flag::kLink) && !item.IsDir()) PaintLinkMark(painter, cell);
 }
 

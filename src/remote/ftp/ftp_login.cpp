@@ -170,6 +170,7 @@ class FtpLogin {
       const auto password = PasswordArgument(reply, again);
       if (!password) return Next::GiveUp;
       reply = Exchange("PASS " + *password);
+      mayBeMistyped_ = reply.Permanent();
       if (reply.WantsMore()) return SendAccount();
       if (!reply && (control_.IsOpen() || attemptsLeft_ == 0)) return Next::GiveUp;
     }
@@ -207,8 +208,11 @@ class FtpLogin {
 
   int AskRetryLogin(const std::string& text) const {
     ftp_.Job().host.Beep(BeepKind::Default);
-    return ftp_.Job().host.Ask(
-        {text + "\r" + LoadLangString(text::kRetryLogin), "ftp", LoadLangString(text::kRetryLoginButtons)});
+    // The same password again and again would lock the account.
+    return ftp_.Job().host.Ask({.text = text + "\r" + LoadLangString(text::kRetryLogin),
+                                .caption = "ftp",
+                                .buttons = LoadLangString(text::kRetryLoginButtons),
+                                .defaultButton = mayBeMistyped_ ? 2 : 1});
   }
 
   bool RetryWait(std::int64_t ms) const {
@@ -254,6 +258,7 @@ class FtpLogin {
   FirewallEntry& firewall_;
   const std::string host_;
   int attemptsLeft_;  // of those that need no question
+  bool mayBeMistyped_ = false;
   bool askAgain_ = false;
 };
 

@@ -43,6 +43,11 @@ std::string PathBelow(const std::string& base, std::string_view folder) {
   return folder.empty() ? base : AddSlash(base) + ReplaceChar(DelBackslash(folder), '\\', "/");
 }
 
+bool KeepsDates(const TProtoFtp& ftp) {
+  const auto* server = dynamic_cast<const TBrennFtp*>(&ftp);
+  return server && server->UploadsKeepDates();
+}
+
 // The transfers of one direction, which share their answers "for all".
 class ServerWork {
  public:
@@ -283,12 +288,9 @@ class ServerWork {
     folder_->ForgetLook();
     const std::optional<SyncFile> now = LookAgain(name);
     if (!now || now->link || (former && now->LooksLike(*former))) return;
-    const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
     const FileTime older = whole - 10'000'000'000;
-    if (server && server->UploadsKeepDates())
-      ftp_.SendCommand(TBrennFtp::SettingDate(name, older));
-    else
-      SendDate(name, older);
+    if (KeepsDates(ftp_) ? ftp_.SendCommand(TBrennFtp::SettingDate(name, older)) : SendDate(name, older))
+      ForgetUpload(ftp_.Settings(), AddSlash(folder_->Path()) + name);  // from now on the dates tell all
   }
 
   bool SendDate(const std::string& name, FileTime time) {
@@ -340,8 +342,10 @@ class ServerSide : public SyncSide {
     if (!upload || there.size > upload->size) return {};
     const bool same = local.size == upload->size && local.exactTime == upload->modified;
     if (there.size < upload->size) return {Leftover::Part, same ? Leftover::None : Leftover::Unclear};
-    constexpr FileTime kArriving = 120'000'000'000;  // what the system had taken over before a cancel
-    return {same && there.Modified() <= upload->ended + kArriving ? Leftover::Whole : Leftover::None};
+    constexpr FileTime kArriving = 120'000'000'000;  // what the system had taken over before the end
+    const bool arrived = same && there.Modified() <= upload->ended + kArriving;
+    // Elsewhere a file that was sent has the server's date here, too.
+    return {arrived && KeepsDates(*ftp) ? Leftover::Whole : Leftover::None};
   }
 
   std::optional<std::string> ReadPiece(const SyncFile& file, std::int64_t from, std::size_t count,

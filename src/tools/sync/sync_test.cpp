@@ -1071,6 +1071,7 @@ TEST_F(Synchronizing, WhatAColleagueWritesDuringALongRunIsNewerAfterIt) {
 TEST_F(Synchronizing, NorIsOneOfALostConnectionThatAFastClockHasDated) {
   remote::FtpStore store;
   store.MakeFolder("/pub");
+  store.manners.namesMlsd = true;
   const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
   ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
   Between(At("l"), std::to_string(connection->slot) + ":/pub");

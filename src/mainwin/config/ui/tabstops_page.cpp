@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "foundation/mul_div.h"
 #include "foundation/text_ids.h"
 #include "mainwin/config/ui/pages.h"
@@ -37,6 +39,12 @@ Quarters InQuarters(const TZARVANE& window, const SavedStops& saved) {
 }
 
 SavedStops InPixels(const TZARVANE& window, const Quarters& quarters) {
+  // Rounded ones would count as the user's own, which no longer make room for long names.
+  const SavedStops usual{.stops = window.Panels[kLeft]->FittingStops(), .adjust = quarters.adjust};
+  const ColumnStops rounded = InQuarters(window, usual).stops;
+  if (std::ranges::all_of(kStops,
+                          [&](const auto& each) { return quarters.stops.*each.stop == rounded.*each.stop; }))
+    return usual;
   const ColumnStops stops = Scaled(quarters.stops, window.Panels[kLeft]->CharWidth(), 4);
   return {StopsToSave(stops, window.width(), false), quarters.adjust};
 }

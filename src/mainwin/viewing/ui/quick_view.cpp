@@ -5,6 +5,8 @@
 
 #include "foundation/controls/key_state.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text_ids.h"
+#include "foundation/texts.h"
 #include "foundation/ui/await.h"
 #include "foundation/ui/dialog.h"
 #include "mainwin/timers.h"
@@ -118,12 +120,13 @@ void QuickView::Update() {
   else if (place.Kind() == PlaceKind::Folder || (wanted_.entry.Flags & flag::kHasPath))
     pane_->LoadFile({wanted_.path});
   else
-    pane_->ShowSign("?");
+    pane_->ShowSign("");
 }
 
 // An archive shows its own bytes until its description has come.
 void QuickView::Show(LocalContents contents) {
-  if (contents.files.empty()) return pane_->ShowSign(contents.supported ? "" : "?");
+  if (contents.files.empty())
+    return pane_->ShowSign(contents.supported ? "" : LoadLangString(text::kFileOnServer));
   const std::string path = contents.files.front().path;
   if (contents.copies.Path().empty())
     fetching_.Start([path](Progress& progress) { return FetchDescription(path, progress); },

@@ -96,6 +96,9 @@ class QueueWindow : public QWidget {
     new QShortcut(
         Qt::Key_Delete, list_, [this] { RemoveLines(); }, Qt::WidgetWithChildrenShortcut);
     new QShortcut(Qt::ControlModifier | Qt::Key_C, this, [this] { progress_->Cancel(); });
+    new QShortcut(Qt::Key_Escape, this, [this] {
+      if (queue->State().count == 0) close();  // it would end what is in work
+    });
     new QShortcut(Qt::Key_F1, this, [this] { ShowHelpTopic(kHelp, this); });
   }
 

@@ -154,6 +154,11 @@ bool SyncList::KeyPressed(QKeyEvent& event) {
     OpenMenu(box->viewport()->mapToGlobal(QPoint(edges_[kLeftSize], row.y + row.height)));
     return true;
   }
+  if (event.matches(QKeySequence::SelectAll)) {
+    box->Selection().Set(0, box->List().Count() - 1, true);
+    box->List().AllChanged();
+    return true;
+  }
   if ((key != Qt::Key_Space && key != Qt::Key_Insert) || (event.modifiers() & ~Qt::KeypadModifier))
     return false;
   Change(line, RowAction::Toggle);
