@@ -5,6 +5,7 @@
 
 #include "foundation/controls/key_state.h"
 #include "foundation/text/path_text.h"
+#include "foundation/text/short_text.h"
 #include "foundation/text_ids.h"
 #include "foundation/texts.h"
 #include "foundation/ui/await.h"
@@ -125,8 +126,9 @@ void QuickView::Update() {
 
 // An archive shows its own bytes until its description has come.
 void QuickView::Show(LocalContents contents) {
-  if (contents.files.empty())
-    return pane_->ShowSign(contents.supported ? "" : LoadLangString(text::kFileOnServer));
+  if (!contents.supported)
+    return pane_->ShowSign(ReplaceChar(LoadLangString(text::kFileOnServer), '\r', "\n"));
+  if (contents.files.empty()) return pane_->ShowSign("");
   const std::string path = contents.files.front().path;
   if (contents.copies.Path().empty())
     fetching_.Start([path](Progress& progress) { return FetchDescription(path, progress); },

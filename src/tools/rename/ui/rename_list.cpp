@@ -118,6 +118,7 @@ void RenameList::SetTabs(std::string_view tabs) {
   for (int column = 0, left = 0; column < kLocation && column < std::ssize(edges); left += widths[column++])
     if (const auto edge = ParseInteger(edges[column]))
       widths[column] = std::max(std::clamp(*edge, 0, kFarthest) - left, kNarrowest);
+  widths[kDate] = std::max(widths[kDate], widths_[kDate]);  // the font may have been smaller
   SetWidths(widths);
 }
 
