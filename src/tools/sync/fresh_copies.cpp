@@ -1,6 +1,7 @@
 #include "tools/sync/fresh_copies.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <unordered_set>
 #include <vector>
 
@@ -25,10 +26,6 @@ std::string KeyOf(const SyncSide& from, const std::string& original, const SyncS
   return std::to_string(std::hash<std::string>()(PlaceOf(from, original) + '\n' + PlaceOf(to, copy)));
 }
 
-std::string Describe(const SyncFile& original) {
-  return std::to_string(original.size) + ' ' + std::to_string(original.Modified());
-}
-
 bool IsFresh(const Transfer& transfer, FileTime compared) {
   constexpr FileTime kFresh = 600'000'000'000;  // by a server's clock, too
   return !transfer.file.link && transfer.file.Modified() > compared - kFresh;
@@ -37,16 +34,16 @@ bool IsFresh(const Transfer& transfer, FileTime compared) {
 }  // namespace
 
 FreshCopies::FreshCopies() {
-  for (const auto& [key, note] : MainSettings().Section(kSection)) notes_.emplace(key, note);
+  for (const auto& [key, note] : MainSettings().Section(kSection))
+    sizes_.emplace(key, std::atoll(note.c_str()));
 }
 
 Suspicion FreshCopies::Suspect(const SyncRow& pair, Side newer,
                                const std::array<std::shared_ptr<SyncSide>, 2>& sides) const {
   const SyncFile &copy = pair.files[newer], &original = pair.files[Other(newer)];
-  if (notes_.empty() || original.size < copy.size) return {};
-  const auto note = notes_.find(KeyOf(*sides[Other(newer)], original.name, *sides[newer], copy.name));
-  if (note == notes_.end() || note->second == Describe(original)) return {};
-  return {Leftover::Part, Leftover::Unclear};
+  if (sizes_.empty() || original.size <= copy.size) return {};
+  const auto size = sizes_.find(KeyOf(*sides[Other(newer)], original.name, *sides[newer], copy.name));
+  return {size != sizes_.end() && original.size > size->second ? Leftover::Part : Leftover::None};
 }
 
 void NoteFreshCopies(std::span<const Transfer> transfers, const SyncSide& from, const SyncSide& to,
@@ -60,7 +57,7 @@ void NoteFreshCopies(std::span<const Transfer> transfers, const SyncSide& from, 
   if (fresh.size() > kMost) fresh.resize(kMost);
   Pairs notes;  // the first of equal keys counts
   for (const Transfer* each : fresh)
-    notes.emplace_back(KeyOf(from, each->file.name, to, each->target), Describe(each->file));
+    notes.emplace_back(KeyOf(from, each->file.name, to, each->target), std::to_string(each->file.size));
   std::ranges::copy(MainSettings().Section(kSection), std::back_inserter(notes));
   if (notes.size() > kMost) notes.resize(kMost);
   (void)MainSettings().ReplaceSection(kSection, notes);
@@ -71,8 +68,10 @@ void ForgetFreshCopies(std::span<const Transfer> transfers, const SyncSide& from
   Pairs notes = MainSettings().Section(kSection);
   if (notes.empty()) return;
   std::unordered_set<std::string> others;
-  for (const Transfer& each : transfers)
+  for (const Transfer& each : transfers) {
     if (!IsFresh(each, compared)) others.insert(KeyOf(from, each.file.name, to, each.target));
+    others.insert(KeyOf(to, each.target, from, each.file.name));
+  }
   if (std::erase_if(notes, [&](const auto& note) { return others.contains(note.first); }) > 0)
     (void)MainSettings().ReplaceSection(kSection, notes);
 }

@@ -16,18 +16,18 @@ namespace tools {
 class FreshCopies {
  public:
   FreshCopies();
-  // Whether the newer file of the pair is such a copy, and its original has been written to since.
+  // Whether the newer file of the pair is such a copy, and its original has grown since.
   Suspicion Suspect(const SyncRow& pair, Side newer,
                     const std::array<std::shared_ptr<SyncSide>, 2>& sides) const;
 
  private:
-  std::unordered_map<std::string, std::string> notes_;
+  std::unordered_map<std::string, std::int64_t> sizes_;  // of the originals, when they were copied
 };
 
 // Before anything is copied: a crash may come.
 void NoteFreshCopies(std::span<const Transfer> transfers, const SyncSide& from, const SyncSide& to,
                      FileTime compared);
-// After all was copied: the earlier notes of what was not fresh any more.
+// After all was copied: the notes of earlier copies that these replace, or of which they come.
 void ForgetFreshCopies(std::span<const Transfer> transfers, const SyncSide& from, const SyncSide& to,
                        FileTime compared);
 

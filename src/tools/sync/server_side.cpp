@@ -340,12 +340,12 @@ class ServerSide : public SyncSide {
     const auto upload =
         ftp ? UploadTo(ftp->Settings(), PathBelow(FolderOnServer(base), there.name)) : std::nullopt;
     if (!upload || there.size > upload->size) return {};
+    constexpr FileTime kClocksDiffer = 600'000'000'000;
+    if (there.Modified() > upload->ended + kClocksDiffer) return {};
     const bool same = local.size == upload->size && local.exactTime == upload->modified;
     if (there.size < upload->size) return {Leftover::Part, same ? Leftover::None : Leftover::Unclear};
-    constexpr FileTime kArriving = 120'000'000'000;  // what the system had taken over before the end
-    const bool arrived = same && there.Modified() <= upload->ended + kArriving;
     // Elsewhere a file that was sent has the server's date here, too.
-    return {arrived && KeepsDates(*ftp) ? Leftover::Whole : Leftover::None};
+    return {same && KeepsDates(*ftp) ? Leftover::Whole : Leftover::None};
   }
 
   std::optional<std::string> ReadPiece(const SyncFile& file, std::int64_t from, std::size_t count,

@@ -143,7 +143,7 @@ Leftover LookIntoFiles(const TreeComparison& comparison, const SyncRow& pair, Si
   if (suspicion.ifSameBytes == Leftover::None && sides[Other(newer)]->IsFolder())
     suspicion = sides[newer]->Suspect(pair.files[newer], pair.files[Other(newer)], scan);
   if (suspicion.ifSameBytes == Leftover::None) return Leftover::None;
-  constexpr std::int64_t kCompared = 64 << 10;
+  constexpr std::int64_t kCompared = 512 << 10;
   const std::int64_t size = pair.files[newer].size, count = std::min(size, kCompared);
   for (const std::int64_t from : {std::int64_t(), size - count}) {
     std::array<std::optional<std::string>, 2> pieces;

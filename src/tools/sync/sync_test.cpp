@@ -1096,6 +1096,8 @@ TEST_F(Synchronizing, NorIsOneOfALostConnectionThatAFastClockHasDated) {
   EXPECT_EQ(local.modified, kOld);
   store.Write("/pub/a", Contents("l\\a"));
   EXPECT_EQ(Compare(), "a=") << "it has arrived whole, after all";
+  store.Write("/pub/a", Contents("l\\a").substr(0, 90'000), std::time(nullptr) + 1000);
+  EXPECT_EQ(Compare(), "a<") << "a colleague has cut off its end since";
   store.Write("/pub/a", Contents("l\\a"), std::time(nullptr) + 1000);
   EXPECT_EQ(Compare(), "a<") << "a colleague has changed it since";
   for (const char* more : {"", "more"}) {
@@ -1149,7 +1151,7 @@ TEST_F(Synchronizing, APartOfAFileThatWasStillBeingWrittenDoesNotReplaceTheWhole
   restore("l\\a", "yesterday's");
   EXPECT_EQ(Compare(), "a<");
   restore("l\\a", std::string(200'000, 'b'));
-  EXPECT_EQ(Compare(), "a#") << "that, too, may be yesterday's";
+  EXPECT_EQ(Compare(), "a<") << "that, too, is yesterday's";
   restore("l\\a", whole);
   EXPECT_EQ(Compare(), "a>");
   EXPECT_TRUE(Run());
