@@ -67,7 +67,7 @@ UploadNote::~UploadNote() {
     ForgetUpload(transport_.Settings(), path_);
   else if (sent == TProtoFtp::Sent::Nothing)  // what lies there is still the earlier one's
     (void)MainSettings().Set(kSection, KeyOf(transport_.Settings(), path_), former_);
-  else if (sent == TProtoFtp::Sent::Part)
+  else
     (void)MainSettings().Set(kSection, KeyOf(transport_.Settings(), path_), DescribeNow(local_));
 }
 

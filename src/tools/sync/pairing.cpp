@@ -66,7 +66,8 @@ bool MayBeSameDay(const SyncFile& listed, const SyncFile& other) {
 std::optional<ContentState> JudgeDownload(const SyncFile& copy, const SyncFile& there) {
   if (!HasDate(there.listed) || !HasDate(copy.time)) return std::nullopt;
   const int order = CompareDosTimes(copy.time, there.listed);
-  if (order == 0 && copy.size == there.size) return ContentState::Equal;
+  const bool asListed = copy.exactTime == PackedToFileTime(there.listed);
+  if (asListed && copy.size == there.size) return ContentState::Equal;
   // Where the listed times are those of a zone in the east, an old copy looks newer than it is.
   constexpr FileTime kMinute = 60'000'000'000;
   const bool wholeMinute = copy.exactTime % kMinute == 0;

@@ -110,11 +110,8 @@ class ServerWork {
       MakeLookOlder(name, former, before.modified);
     NoteSent(run_, base_, AddSlash(there.Path()) + name);
     const bool dated = end == kDone && SendDate(name, before.modified);
-    const bool declined = end == kSkipped || (end == kStopped && !ftp_.Cancelled());
-    const bool refused =
-        end != kDone && ftp_.LastUpload() == TProtoFtp::Sent::Nothing;  // another file stands there
-    if (!declined && !refused && before.IsPlainFile() && run_.keepsDatesInStep)
-      sent_.push_back({local, name, before, end != kDone, dated});
+    if (end == kDone && before.IsPlainFile() && run_.keepsDatesInStep)
+      sent_.push_back({local, name, before, dated});
     return end != kStopped && (end != kFailed || there.AskToGoOn(local));
   }
 
@@ -139,31 +136,25 @@ class ServerWork {
     return TellChanged(run_.operation, AddSlash(there.Path()) + name, Spared::FromDeleting);
   }
 
-  // Where no date can be set, the local file takes the server's. After a failure that keeps the next run from
-  // fetching the broken file over the good one, unless the upload is noted as unfinished.
+  // Where no date can be set, the local file takes the server's.
   void TakeOverDates() {
     const std::vector<Sent> sent = std::exchange(sent_, {});
     datesTakenMs_ = NowMs();
     const auto listing = sent.empty() ? std::nullopt : folder_->ListWhole();
-    if (!listing) {  // cancelled or cut off: what was broken there is not younger than this moment
-      for (const Sent& each : sent)
-        if (each.failed && !IsNoted(each, 0)) SetLocalDate(each, FileTimeNow());
-      return;
-    }
+    if (!listing) return;
     const auto* server = dynamic_cast<const TBrennFtp*>(&ftp_);
     std::unordered_map<std::string, const FileData*> exact, folded;
     for (const FileData& entry : listing->entries) exact[entry.Name] = folded[FoldCase(entry.Name)] = &entry;
     for (const Sent& each : sent) {
       const FileData* entry = exact[each.name] ? exact[each.name] : folded[FoldCase(each.name)];
       if (!entry || !HasDate(entry->DateTime) || (entry->Flags & flag::kDateOnly)) continue;
-      if (each.failed && IsNoted(each, entry->Size)) continue;
       const DosTime there = LocalTimeOf(*entry, run_.hourOffset),
                     here = FileTimeToPacked(each.before.modified);
       const bool dated = each.dated || (server && server->HasTakenDate(each.name, each.before.modified));
       const bool sameSize =
           run_.transferMode != 'I' || entry->Size == static_cast<std::int64_t>(each.before.size);
       // Else somebody has written it since.
-      const bool ours = each.failed || (sameSize && (!dated || KeepsDate(there, here)));
+      const bool ours = sameSize && (!dated || KeepsDate(there, here));
       if (ours && CompareDosTimes(there, here) != 0) SetLocalDate(each, PackedToFileTime(there));
     }
   }
@@ -172,21 +163,14 @@ class ServerWork {
   struct Sent {
     std::string local, name;
     Entry before;
-    bool failed, dated;
+    bool dated;
   };
-
-  bool IsNoted(const Sent& sent, std::int64_t size) const {
-    return MayBePart(ftp_.Settings(), AddSlash(folder_->Path()) + sent.name,
-                     static_cast<std::uint64_t>(size));
-  }
 
   static SyncFile Unknown() { return {.link = true}; }  // like no listed file: links have no rows
 
   // A file that was edited meanwhile keeps the date that shows it.
   static void SetLocalDate(const Sent& sent, FileTime time) {
-    if (Entry now;
-        Stat(sent.local, now) == 0 && Unchanged(sent.before, now) && (!sent.failed || now.modified < time))
-      (void)SetTime(sent.local, time);
+    if (Entry now; Stat(sent.local, now) == 0 && Unchanged(sent.before, now)) (void)SetTime(sent.local, time);
   }
 
   std::string PathOf(std::string_view folder) const { return PathBelow(base_, folder); }

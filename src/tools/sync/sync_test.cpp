@@ -986,6 +986,7 @@ TEST_F(Synchronizing, ACancelledTransferIsNotSentBackOverTheGoodFile) {
     });
     EXPECT_FALSE(Run());
     canceller = {};
+    EXPECT_TRUE(Shell("test $(date -r " + c.from + "/a +%Y) = 2001"));
     EXPECT_NE(Compare(), c.back);
     ASSERT_EQ(MainSettings().ReplaceSection("UnfinishedUploads", {}), 0);
     EXPECT_NE(Compare(), c.back) << "nor is it on another computer";
