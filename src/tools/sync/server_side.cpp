@@ -106,7 +106,7 @@ class ServerWork {
       (void)Stat(local, before);
       return there.Upload(local, name);
     });
-    if (ftp_.Cancelled() && ftp_.LastUpload() == TProtoFtp::Sent::Part)
+    if (before.IsPlainFile() && ftp_.Cancelled() && ftp_.LastUpload() == TProtoFtp::Sent::Part)
       MakeLookOlder(name, former, before.modified);
     NoteSent(run_, base_, AddSlash(there.Path()) + name);
     const bool dated = end == kDone && SendDate(name, before.modified);
