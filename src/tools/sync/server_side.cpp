@@ -107,7 +107,7 @@ class ServerWork {
       return there.Upload(local, name);
     });
     if (before.IsPlainFile() && ftp_.Cancelled() && ftp_.LastUpload() == TProtoFtp::Sent::Part)
-      MakeLookOlder(name, former, before.modified);
+      MakeLookOld(name, former);
     NoteSent(run_, base_, AddSlash(there.Path()) + name);
     const bool dated = end == kDone && SendDate(name, before.modified);
     if (end == kDone && before.IsPlainFile() && run_.keepsDatesInStep)
@@ -265,15 +265,15 @@ class ServerWork {
                    LoadLangString(buttons::SkipCancel::kText)) == buttons::SkipCancel::kSkip;
   }
 
-  // Than the whole file here, so that no other computer takes the part for a new version.
-  void MakeLookOlder(const std::string& name, const std::optional<SyncFile>& former, FileTime whole) {
+  // So that nobody takes the part for a new version, neither here nor on another computer.
+  void MakeLookOld(const std::string& name, const std::optional<SyncFile>& former) {
     const AfterCancel cleaning(ftp_);
     if (!ftp_.Connected()) return;
     folder_->ForgetLook();
     const std::optional<SyncFile> now = LookAgain(name);
     if (!now || now->link || (former && now->LooksLike(*former))) return;
-    const FileTime older = whole - 10'000'000'000;
-    if (KeepsDates(ftp_) ? ftp_.SendCommand(TBrennFtp::SettingDate(name, older)) : SendDate(name, older))
+    const FileTime old = PackedToFileTime(PackDosTime({1980, 1, 2}));
+    if (KeepsDates(ftp_) ? ftp_.SendCommand(TBrennFtp::SettingDate(name, old)) : SendDate(name, old))
       ForgetUpload(ftp_.Settings(), AddSlash(folder_->Path()) + name);  // from now on the dates tell all
   }
 

@@ -140,7 +140,8 @@ Leftover LookIntoFiles(const TreeComparison& comparison, const SyncRow& pair, Si
                        const FreshCopies& freshCopies, const SyncScan& scan) {
   const auto& sides = comparison.sides;
   Suspicion suspicion = freshCopies.Suspect(pair, newer, sides);
-  if (suspicion.ifSameBytes == Leftover::None && sides[Other(newer)]->IsFolder())
+  const bool copied = suspicion.ifSameBytes != Leftover::None;
+  if (!copied && sides[Other(newer)]->IsFolder())
     suspicion = sides[newer]->Suspect(pair.files[newer], pair.files[Other(newer)], scan);
   if (suspicion.ifSameBytes == Leftover::None) return Leftover::None;
   constexpr std::int64_t kCompared = 512 << 10;
@@ -151,6 +152,8 @@ Leftover LookIntoFiles(const TreeComparison& comparison, const SyncRow& pair, Si
       if (!(pieces[side] = PieceOf(*sides[side], pair.files[side], from, count, scan)))
         return Leftover::Unclear;
     if (pieces[kLeft] != pieces[kRight]) return suspicion.ifOthers;
+    // It may as well be a text whose last lines were deleted.
+    if (copied && from + count == size && pieces[newer]->ends_with('\n')) return Leftover::None;
     if (size == count) break;
   }
   return suspicion.ifSameBytes;

@@ -989,7 +989,8 @@ TEST_F(Synchronizing, ACancelledTransferIsNotSentBackOverTheGoodFile) {
     EXPECT_TRUE(Shell("test $(date -r " + c.from + "/a +%Y) = 2001"));
     EXPECT_NE(Compare(), c.back);
     ASSERT_EQ(MainSettings().ReplaceSection("UnfinishedUploads", {}), 0);
-    EXPECT_NE(Compare(), c.back) << "nor is it on another computer";
+    ASSERT_TRUE(Shell("touch -d 1999-01-01 " + c.from + "/a"));
+    EXPECT_NE(Compare(), c.back) << "nor on another computer or over an older version";
     running = std::make_shared<Progress>();
   }
   EXPECT_TRUE(Shell("rmdir l"));
