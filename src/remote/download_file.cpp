@@ -18,6 +18,11 @@ constexpr int kWriteOutEveryMs = 30'000;
 
 }  // namespace
 
+void TakeOverAccess(const std::string& from, const Entry& old, const std::string& to) {
+  (void)CopyOwner(from, to);
+  (void)SetMode(to, old.mode & 0777);  // without the right to run as another user: these are other contents
+}
+
 bool DownloadBackup::MoveAside(std::string_view path) {
   path_ = path;
   if (StatItself(path, old_)) return true;
@@ -37,9 +42,10 @@ void DownloadBackup::Finish(bool complete, std::vector<std::string>* kept) {
   // What cannot be removed or renamed stays where it is: nothing is lost.
   Entry part;
   if (!complete && Stat(path_, part) == 0 && part.IsPlainFile() && part.size == 0) (void)Remove(path_);
-  // A private file stays private, and a script can still be started.
-  if (!backup_.empty() && old_.IsPlainFile() && !old_.link && StatItself(path_, part) == 0 && !part.link)
-    (void)SetMode(path_, (old_.mode & 0777) | (complete ? 0 : 0200));
+  if (!backup_.empty() && !old_.link && StatItself(path_, part) == 0 && !part.link) {
+    TakeOverAccess(backup_, old_, path_);
+    if (!complete) (void)SetMode(path_, (old_.mode & 0777) | 0200);  // it can be resumed
+  }
   // The download may have taken hours, and another file may have the backup's name by now.
   const std::string backup = std::exchange(backup_, "");
   Entry now;

@@ -10,6 +10,9 @@
 
 namespace remote {
 
+// A private file stays private, a script can still be started, and a web server reads what it did.
+void TakeOverAccess(const std::string& from, const Entry& old, const std::string& to);
+
 // Keeps the file that a download replaces under another name: a.bak, a.ba0 and so on.
 class DownloadBackup {
  public:

@@ -244,7 +244,7 @@ TransferResult RemoteFolder::FetchBeside(const FileData& entry, const std::strin
   const TransferResult result = Fetch(entry, part, false);
   if (result == TransferResult::Done) {
     const bool asSeen = replaces && !ChangedSince(local, old);
-    if (asSeen && !old.link) (void)SetMode(part, old.mode & 0777);
+    if (asSeen && !old.link) TakeOverAccess(local, old, part);
     if ((asSeen ? Replace(part, local, true) : ::Rename(part, local)) == 0) return result;
   }
   (void)Remove(part);
@@ -604,6 +604,8 @@ CopyResult RemoteFolder::Rename(const std::string& name, std::string target) {
 
 CopyResult RemoteFolder::MakeFolder(const std::string& name) {
   if (!Enter()) return kStopped;
+  for (std::size_t end = name.find('/', 1); end != name.npos; end = name.find('/', end + 1))
+    transport_.MakeDirectory(name.substr(0, end));  // may be there
   if (!transport_.MakeDirectory(name)) return Fail();
   Changed(path_, name);
   MarkStale(transport_.Settings(), transport_.RemoteDirOf(name));

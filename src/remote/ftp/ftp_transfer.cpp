@@ -451,7 +451,9 @@ TransferResult TBrennFtp::Retrieve(std::string_view remote, std::string_view loc
   const bool doubtful = size ? known && whole < size : true;
   if (done && doubtful && CountsBytes()) {
     const auto there = announced ? std::nullopt : SizeOf(remote);
-    done = there ? *there <= whole : !size && Connected();
+    // Smaller, it has been replaced meanwhile. As text it has other line ends there.
+    const bool same = there == whole || (there < whole && mode == TransferMode::Text);
+    done = there ? same : !size && Connected();
   }
   if (done) fault = file.Close();
   if (fault != Fault::None)

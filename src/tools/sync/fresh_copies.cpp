@@ -26,10 +26,9 @@ std::string KeyOf(const SyncSide& from, const std::string& original, const SyncS
   return std::to_string(std::hash<std::string>()(PlaceOf(from, original) + '\n' + PlaceOf(to, copy)));
 }
 
-bool IsFresh(const Transfer& transfer, const SyncSide& from, FileTime compared) {
-  constexpr FileTime kSecond = 1'000'000'000, kClocksDiffer = 600 * kSecond;
-  return !transfer.file.link &&
-         transfer.file.Modified() > compared - (from.IsRemote() ? kClocksDiffer : 10 * kSecond);
+bool IsFresh(const Transfer& transfer, FileTime compared) {
+  constexpr FileTime kFresh = 600'000'000'000;  // by a server's clock, too, and after a pause
+  return !transfer.file.link && transfer.file.Modified() > compared - kFresh;
 }
 
 }  // namespace
@@ -52,7 +51,7 @@ void NoteFreshCopies(std::span<const Transfer> transfers, const SyncSide& from, 
   constexpr std::size_t kMost = 500;
   std::vector<const Transfer*> fresh;
   for (const Transfer& each : transfers)
-    if (IsFresh(each, from, compared)) fresh.push_back(&each);
+    if (IsFresh(each, compared)) fresh.push_back(&each);
   if (fresh.empty()) return;
   std::ranges::stable_sort(fresh, std::greater(), [](const Transfer* each) { return each->file.Modified(); });
   if (fresh.size() > kMost) fresh.resize(kMost);
@@ -70,7 +69,7 @@ void ForgetFreshCopies(std::span<const Transfer> transfers, const SyncSide& from
   if (notes.empty()) return;
   std::unordered_set<std::string> others;
   for (const Transfer& each : transfers) {
-    if (!IsFresh(each, from, compared)) others.insert(KeyOf(from, each.file.name, to, each.target));
+    if (!IsFresh(each, compared)) others.insert(KeyOf(from, each.file.name, to, each.target));
     others.insert(KeyOf(to, each.target, from, each.file.name));
   }
   if (std::erase_if(notes, [&](const auto& note) { return others.contains(note.first); }) > 0)

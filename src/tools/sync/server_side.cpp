@@ -98,8 +98,7 @@ class ServerWork {
     const std::string local = folder + transfer.file.name;
     std::string name(NameOf(target));
     Entry before;
-    const std::optional<SyncFile> former = LookAgain(name);
-    const bool unforeseen = transfer.IsUnforeseen(former.value_or(Unknown())) ||
+    const bool unforeseen = transfer.IsUnforeseen(LookAgain(name).value_or(Unknown())) ||
                             transfer.BringsLessFrom(folder) ||
                             (transfer.replaces && IsLaterThere(name, local));
     const CopyResult end = Transferred(transfer.file, unforeseen, [&] {
@@ -107,7 +106,7 @@ class ServerWork {
       return there.Upload(local, name);
     });
     if (before.IsPlainFile() && ftp_.Cancelled() && ftp_.LastUpload() == TProtoFtp::Sent::Part)
-      MakeLookOld(name, former);
+      MakeLookOld(name, local);
     NoteSent(run_, base_, AddSlash(there.Path()) + name);
     const bool dated = end == kDone && SendDate(name, before.modified);
     if (end == kDone && before.IsPlainFile() && run_.keepsDatesInStep)
@@ -266,12 +265,18 @@ class ServerWork {
   }
 
   // So that nobody takes the part for a new version, neither here nor on another computer.
-  void MakeLookOld(const std::string& name, const std::optional<SyncFile>& former) {
+  void MakeLookOld(const std::string& name, const std::string& local) {
     const AfterCancel cleaning(ftp_);
-    if (!ftp_.Connected()) return;
+    auto* server = dynamic_cast<TBrennFtp*>(&ftp_);
+    if (!server || !ftp_.Connected()) return;
     folder_->ForgetLook();
     const std::optional<SyncFile> now = LookAgain(name);
-    if (!now || now->link || (former && now->LooksLike(*former))) return;
+    const auto here = [&](std::int64_t from, std::size_t count) { return PieceOfFile(local, from, count); };
+    const auto there = [&](std::int64_t from, std::size_t count) {
+      return server->ReadPiece(PathToServer(name), from, count);
+    };
+    // A colleague may have saved his version there at the same time.
+    if (!now || now->link || BeginAlike(now->size, here, there) != true) return;
     const FileTime old = PackedToFileTime(PackDosTime({1980, 1, 2}));
     if (KeepsDates(ftp_) ? ftp_.SendCommand(TBrennFtp::SettingDate(name, old)) : SendDate(name, old))
       ForgetUpload(ftp_.Settings(), AddSlash(folder_->Path()) + name);  // from now on the dates tell all
@@ -325,11 +330,12 @@ class ServerSide : public SyncSide {
         ftp ? UploadTo(ftp->Settings(), PathBelow(FolderOnServer(base), there.name)) : std::nullopt;
     if (!upload || there.size > upload->size) return {};
     constexpr FileTime kClocksDiffer = 600'000'000'000;
-    if (there.Modified() > upload->ended + kClocksDiffer) return {};
-    const bool same = local.size == upload->size && local.exactTime == upload->modified;
-    if (there.size < upload->size) return {Leftover::Part, same ? Leftover::None : Leftover::Unclear};
+    const bool same = local.size == upload->size && local.exactTime == upload->modified,
+               late = there.Modified() > upload->ended + kClocksDiffer;
+    if (there.size < upload->size)
+      return {late ? Leftover::Unclear : Leftover::Part, same || late ? Leftover::None : Leftover::Unclear};
     // Elsewhere a file that was sent has the server's date here, too.
-    return {same && KeepsDates(*ftp) ? Leftover::Whole : Leftover::None};
+    return {same && !late && KeepsDates(*ftp) ? Leftover::Whole : Leftover::None};
   }
 
   std::optional<std::string> ReadPiece(const SyncFile& file, std::int64_t from, std::size_t count,

@@ -17,6 +17,7 @@
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "tools/sync/fresh_copies.h"
+#include "tools/sync/sides.h"
 
 namespace tools {
 
@@ -114,13 +115,7 @@ ContentState ComparePair(const TreeComparison& comparison, const SyncRow& row, c
 std::optional<std::string> PieceOf(SyncSide& side, const SyncFile& file, std::int64_t from, std::size_t count,
                                    const SyncScan& scan) {
   std::string piece;
-  if (side.IsFolder()) {
-    File local;
-    piece.resize(count);
-    if (local.Open(side.PathOf(file.name), Access::Read) || local.ReadAt(from, piece.data(), count, count))
-      return std::nullopt;
-    return count < piece.size() ? std::nullopt : std::optional(piece);
-  }
+  if (side.IsFolder()) return PieceOfFile(side.PathOf(file.name), from, count);
   if (!side.ComparesContents()) return side.ReadPiece(file, from, count, scan);
   PieceSink sink(
       [&](std::string_view bytes) {
@@ -134,8 +129,6 @@ std::optional<std::string> PieceOf(SyncSide& side, const SyncFile& file, std::in
   return piece.size() < count ? std::nullopt : std::optional(piece);
 }
 
-// By the first and the last bytes of the newer file: a database changes at its beginning, most others at the
-// end. Unread files are unclear.
 Leftover LookIntoFiles(const TreeComparison& comparison, const SyncRow& pair, Side newer,
                        const FreshCopies& freshCopies, const SyncScan& scan) {
   const auto& sides = comparison.sides;
@@ -144,19 +137,17 @@ Leftover LookIntoFiles(const TreeComparison& comparison, const SyncRow& pair, Si
   if (!copied && sides[Other(newer)]->IsFolder())
     suspicion = sides[newer]->Suspect(pair.files[newer], pair.files[Other(newer)], scan);
   if (suspicion.ifSameBytes == Leftover::None) return Leftover::None;
-  constexpr std::int64_t kCompared = 512 << 10;
-  const std::int64_t size = pair.files[newer].size, count = std::min(size, kCompared);
-  for (const std::int64_t from : {std::int64_t(), size - count}) {
-    std::array<std::optional<std::string>, 2> pieces;
-    for (const Side side : kSides)
-      if (!(pieces[side] = PieceOf(*sides[side], pair.files[side], from, count, scan)))
-        return Leftover::Unclear;
-    if (pieces[kLeft] != pieces[kRight]) return suspicion.ifOthers;
-    // It may as well be a text whose last lines were deleted.
-    if (copied && from + count == size && pieces[newer]->ends_with('\n')) return Leftover::None;
-    if (size == count) break;
-  }
-  return suspicion.ifSameBytes;
+  const auto pieceOf = [&](Side side) {
+    return [&, side](std::int64_t from, std::size_t count) {
+      return PieceOf(*sides[side], pair.files[side], from, count, scan);
+    };
+  };
+  const std::int64_t size = pair.files[newer].size;
+  const std::optional<bool> alike = BeginAlike(size, pieceOf(kLeft), pieceOf(kRight));
+  if (!alike) return Leftover::Unclear;
+  // It may as well be a text whose last lines were deleted.
+  if (copied && size > 0 && pieceOf(newer)(size - 1, 1) == "\n") return Leftover::None;
+  return *alike ? suspicion.ifSameBytes : suspicion.ifOthers;
 }
 
 std::string ComparisonText(std::size_t pairs, std::size_t allPairs, std::int64_t bytes,

@@ -9,6 +9,7 @@
 #include "foundation/texts.h"
 #include "panels/model/file_comments.h"
 #include "platform/files/entry.h"
+#include "platform/files/file.h"
 #include "platform/paths.h"
 #include "platform/unicode.h"
 #include "tools/sync/sides.h"
@@ -74,6 +75,25 @@ std::set<std::string> NamesOf(const std::vector<FileData>& entries) {
   std::set<std::string> names;
   for (const FileData& entry : entries) names.insert(entry.Name);
   return names;
+}
+
+std::optional<std::string> PieceOfFile(std::string_view path, std::int64_t from, std::size_t count) {
+  File file;
+  std::string piece(count, '\0');
+  const bool read = file.Open(path, Access::Read) == 0 && file.ReadAt(from, piece.data(), count, count) == 0;
+  return read && count == piece.size() ? std::optional(piece) : std::nullopt;
+}
+
+std::optional<bool> BeginAlike(std::int64_t size, const PieceReader& a, const PieceReader& b) {
+  constexpr std::int64_t kCompared = 128 << 10;
+  const std::int64_t count = std::min(size, kCompared);
+  for (const std::int64_t from : {std::int64_t(), size - count}) {
+    const auto first = a(from, count), second = first ? b(from, count) : std::nullopt;
+    if (!second) return std::nullopt;
+    if (first != second) return false;
+    if (count == size) break;
+  }
+  return true;
 }
 
 void NoteSent(SyncRun& run, std::string_view base, std::string_view path) {

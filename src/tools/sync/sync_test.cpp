@@ -1099,7 +1099,7 @@ TEST_F(Synchronizing, NorIsOneOfALostConnectionThatAFastClockHasDated) {
   store.Write("/pub/a", Contents("l\\a"));
   EXPECT_EQ(Compare(), "a=") << "it has arrived whole, after all";
   store.Write("/pub/a", Contents("l\\a").substr(0, 90'000), std::time(nullptr) + 1000);
-  EXPECT_EQ(Compare(), "a<") << "a colleague has cut off its end since";
+  EXPECT_EQ(Compare(), "a#") << "a colleague may have cut off its end since";
   store.Write("/pub/a", Contents("l\\a"), std::time(nullptr) + 1000);
   EXPECT_EQ(Compare(), "a<") << "a colleague has changed it since";
   for (const char* more : {"", "more"}) {

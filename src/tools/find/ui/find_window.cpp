@@ -294,9 +294,8 @@ class TFindFile : public Dialog {
     search_.reset();
     startFound_ = result.startFound;
     inArchives_ = inArchives_ || result.inArchives;
-    const bool mayWonder = onlySelected_ && result.hits.empty();  // the box is ticked by itself
     const std::string summary =
-        SearchSummary(result) + (mayWonder ? LoadLangString(text::kOnlyInSelection) : "");
+        SearchSummary(result) + (onlySelected_ ? LoadLangString(text::kOnlyInSelection) : "");
     list_->ShowFinal(std::move(result.hits), summary, duplicates_);
     status_->SetText(summary);
     ShowState();

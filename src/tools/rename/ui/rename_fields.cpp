@@ -290,6 +290,7 @@ void RenameFields::ListSaved() {
     saved_->addItem(ToQt(name));
     if (SameNoCase(name, savedName_)) saved_->setCurrentIndex(saved_->count() - 1);
   }
+  saved_->setMinimumContentsLength(static_cast<int>(saved_->itemText(0).size()));
 }
 
 void RenameFields::SavedChosen(int index) {
