@@ -306,6 +306,14 @@ TEST_F(Ftp, ADownloadIsDoneOnlyWhenItIs) {
   }
 }
 
+TEST_F(Ftp, AFileThatShrinksDuringItsDownloadHasNotArrived) {
+  ScriptedFtp server([](Turn& turn) {
+    if (turn.Is("SIZE")) return Say(turn, "213 2"), true;
+    return turn.Is("RETR") && Deliver(turn, "old", "226 done", "125 here");
+  });
+  EXPECT_EQ(Client(server.Settings()).ftp.GetFile("f", At("f"), 10, kBinary, false), Failed);
+}
+
 TEST_F(Ftp, SilenceIsNoEndAndAFullDiskNoSuccess) {
   FastClock clock;
   ScriptedFtp server([&](Turn& turn) {
