@@ -55,7 +55,8 @@ bool CreatePanelDirectory(QWidget* window, Side side, std::string_view name) {
     return false;
   }
   const NewFolder made = Await(window, [&](Progress&) { return MakeFolderAt(folder, name); });
-  if (made.error == 0) panel.cursorNameAfterReread = EntryFor(panel, made.path);
+  if (made.error == 0 && made.changed == AddBackslash(folder))
+    panel.cursorNameAfterReread = EntryFor(panel, made.path);
   if (!made.changed.empty()) PlacesChanged({{.path = made.changed}});
   if (made.error) Warn(window, NotMadeText(name, made.error));
   return made.error == 0;

@@ -89,7 +89,6 @@ void Judge(SyncRow& row, const PairingRules& rules, const LookForLeftover& look)
   const Side newer = order > 0 ? kLeft : kRight;
   const Leftover leftover = order != 0 && look ? look(row, newer) : Leftover::None;
   if (leftover == Leftover::Part) return void(row.proposed = AwayFrom(Other(newer)));
-  if (leftover == Leftover::Whole) return void(row.state = ContentState::Equal);
   std::optional<ContentState> download;
   if (order != 0 && !(download = JudgeDownload(left, right))) download = JudgeDownload(right, left);
   if (order != 0 && !download && leftover == Leftover::None)

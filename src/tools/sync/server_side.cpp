@@ -107,7 +107,8 @@ class ServerWork {
     });
     if (before.IsPlainFile() && ftp_.Cancelled() && ftp_.LastUpload() == TProtoFtp::Sent::Part)
       MakeLookOld(name, local);
-    NoteSent(run_, base_, AddSlash(there.Path()) + name);
+    if (end == kDone || (end == kFailed && ftp_.LastUpload() != TProtoFtp::Sent::Nothing))
+      NoteSent(run_, base_, AddSlash(there.Path()) + name);
     const bool dated = end == kDone && SendDate(name, before.modified);
     if (end == kDone && before.IsPlainFile() && run_.keepsDatesInStep)
       sent_.push_back({local, name, before, dated});
@@ -276,7 +277,7 @@ class ServerWork {
       return server->ReadPiece(PathToServer(name), from, count);
     };
     // A colleague may have saved his version there at the same time.
-    if (!now || now->link || BeginAlike(now->size, here, there) != true) return;
+    if (!now || now->link || BeginAlike(now->size, here, there, false) != true) return;
     const FileTime old = PackedToFileTime(PackDosTime({1980, 1, 2}));
     if (KeepsDates(ftp_) ? ftp_.SendCommand(TBrennFtp::SettingDate(name, old)) : SendDate(name, old))
       ForgetUpload(ftp_.Settings(), AddSlash(folder_->Path()) + name);  // from now on the dates tell all
@@ -334,8 +335,8 @@ class ServerSide : public SyncSide {
                late = there.Modified() > upload->ended + kClocksDiffer;
     if (there.size < upload->size)
       return {late ? Leftover::Unclear : Leftover::Part, same || late ? Leftover::None : Leftover::Unclear};
-    // Elsewhere a file that was sent has the server's date here, too.
-    return {same && !late && KeepsDates(*ftp) ? Leftover::Whole : Leftover::None};
+    // All has arrived, but not its date. Elsewhere the local file would take the server's.
+    return {same && !late && KeepsDates(*ftp) ? Leftover::Unclear : Leftover::None};
   }
 
   std::optional<std::string> ReadPiece(const SyncFile& file, std::int64_t from, std::size_t count,

@@ -36,9 +36,10 @@ bool TellChanged(Operation& operation, std::string_view path, Spared spared);
 void NoteSent(SyncRun& run, std::string_view base, std::string_view path);
 using PieceReader = std::function<std::optional<std::string>(std::int64_t from, std::size_t count)>;
 std::optional<std::string> PieceOfFile(std::string_view path, std::int64_t from, std::size_t count);
-// Whether two files have the same first `size` bytes, by the first and the last of these: a database changes
-// at its beginning, most others at the end. Nothing: one of them cannot be read.
-std::optional<bool> BeginAlike(std::int64_t size, const PieceReader& a, const PieceReader& b);
+// Whether two files have the same first `size` bytes, as far as the last of these tell. `fromStart`: the
+// first ones, too, since a database changes there; to break off a download after them takes some servers
+// long. Nothing: one of the files cannot be read.
+std::optional<bool> BeginAlike(std::int64_t size, const PieceReader& a, const PieceReader& b, bool fromStart);
 // Tells why nothing is deleted in that remote folder and below. False: the run ends.
 bool SpareFolder(SyncRun& run, std::string folder, const std::string& why);
 using FirstMissing =

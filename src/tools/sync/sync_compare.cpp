@@ -143,10 +143,14 @@ Leftover LookIntoFiles(const TreeComparison& comparison, const SyncRow& pair, Si
     };
   };
   const std::int64_t size = pair.files[newer].size;
-  const std::optional<bool> alike = BeginAlike(size, pieceOf(kLeft), pieceOf(kRight));
+  const std::optional<bool> alike =
+      BeginAlike(size, pieceOf(kLeft), pieceOf(kRight), !comparison.HasRemoteSide());
   if (!alike) return Leftover::Unclear;
-  // It may as well be a text whose last lines were deleted.
-  if (copied && size > 0 && pieceOf(newer)(size - 1, 1) == "\n") return Leftover::None;
+  if (copied && *alike && size > 0) {  // a text may as well have lost its last lines
+    const std::int64_t count = std::min<std::int64_t>(size, 4096);
+    const std::string end = pieceOf(newer)(size - count, count).value_or("");
+    if (end.find('\0') == end.npos) return end.ends_with('\n') ? Leftover::None : Leftover::Unclear;
+  }
   return *alike ? suspicion.ifSameBytes : suspicion.ifOthers;
 }
 

@@ -18,7 +18,6 @@ namespace tools {
 enum class Leftover : std::uint8_t {
   None,  // its date counts
   Part,  // the partner is the whole file
-  Whole,
   Unclear,
 };
 // Before anybody looks into the files.

@@ -1097,7 +1097,7 @@ TEST_F(Synchronizing, NorIsOneOfALostConnectionThatAFastClockHasDated) {
   EXPECT_EQ(Stat(At("l\\a"), local), 0);
   EXPECT_EQ(local.modified, kOld);
   store.Write("/pub/a", Contents("l\\a"));
-  EXPECT_EQ(Compare(), "a=") << "it has arrived whole, after all";
+  EXPECT_EQ(Compare(), "a#") << "it has arrived whole, after all, but without its date";
   store.Write("/pub/a", Contents("l\\a").substr(0, 90'000), std::time(nullptr) + 1000);
   EXPECT_EQ(Compare(), "a#") << "a colleague may have cut off its end since";
   store.Write("/pub/a", Contents("l\\a"), std::time(nullptr) + 1000);
@@ -1142,11 +1142,17 @@ TEST_F(Synchronizing, NorIsASmallOneThatWasCancelledBeforeTheServerAnswered) {
 // Who copies a file gives it its old date at the end, so the part that was taken meanwhile looks newer.
 TEST_F(Synchronizing, APartOfAFileThatWasStillBeingWrittenDoesNotReplaceTheWhole) {
   constexpr std::time_t kOld = 1'000'000'000;
-  const std::string part(100'000, 'a'), whole = part + part;
+  const std::string part(100'000, '\0'), whole = part + part;
   request.rules.asymmetric = false;
   const auto restore = [&](const char* name, const std::string& old) {
     ASSERT_EQ(SetTime(Make(name, old), kOld * 1'000'000'000), 0);
   };
+  Make("l\\todo", "one, two");
+  Compare();
+  EXPECT_TRUE(Run());
+  restore("l\\todo", "one, two, three");
+  EXPECT_EQ(Compare(), "todo#") << "its end was deleted, or it has grown";
+  ASSERT_TRUE(Shell("rm l/todo r/todo"));
   Make("l\\a", part);
   EXPECT_EQ(Compare(), "a>");
   EXPECT_TRUE(Run());
