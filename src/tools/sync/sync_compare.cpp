@@ -149,7 +149,8 @@ Leftover LookIntoFiles(const TreeComparison& comparison, const SyncRow& pair, Si
   if (copied && *alike && size > 0) {  // a text may as well have lost its last lines
     const std::int64_t count = std::min<std::int64_t>(size, 4096);
     const std::string end = pieceOf(newer)(size - count, count).value_or("");
-    if (end.find('\0') == end.npos) return end.ends_with('\n') ? Leftover::None : Leftover::Unclear;
+    if (std::ranges::find(end, '\0') == end.end())
+      return end.ends_with('\n') ? Leftover::None : Leftover::Unclear;
   }
   return *alike ? suspicion.ifSameBytes : suspicion.ifOthers;
 }
