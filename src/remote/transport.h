@@ -164,6 +164,7 @@ class TProtoFtp {
   // How far the last upload has come. Some transports do not tell.
   enum class Sent { Unknown, Nothing, Part, Whole };
   Sent LastUpload() const { return lastUpload_; }
+  std::uint64_t BytesSent() const { return bytesSent_; }  // of it, when it is a part: the server has no more
   void BeginUpload() {
     if (lastUpload_ != Sent::Unknown) lastUpload_ = Sent::Nothing;
   }
@@ -199,6 +200,7 @@ class TProtoFtp {
   std::string whyNotConnected_;
   bool resumeUploadSupported_ = false, sizesReliable_ = true, failedLocally_ = false, mayNotRemove_ = false;
   Sent lastUpload_ = Sent::Unknown;
+  std::uint64_t bytesSent_ = 0;
 
  private:
   friend class TransportUse;

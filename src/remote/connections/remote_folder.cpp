@@ -94,17 +94,21 @@ std::optional<FolderListing> RemoteFolder::ListWhole() {
 
 std::optional<FolderListing> RemoteFolder::ListWith(Listing (TProtoFtp::*list)()) {
   std::optional<FolderListing> listing;
-  for (int attempt = 0; attempt < 2 && !transport_.Cancelled() && StayConnected(); ++attempt) {
+  for (int attempt = 0; attempt < 3 && !transport_.Cancelled() && StayConnected(); ++attempt) {
     if (!transport_.BeInDirectory(path_)) continue;
     listing = DescribeAll((transport_.*list)());
+    if (manner_.asksTimes && !TakeTimes(*listing)) {
+      listing->end = kListingBrokenOff;
+      listing->whole = false;
+    }
     if (listing->end != kListingBrokenOff) break;
   }
-  if (listing && manner_.asksTimes) TakeTimes(*listing);
   return listing;
 }
 
-void RemoteFolder::TakeTimes(FolderListing& listing) {
-  if (!transport_.TellsUtc() || listing.entries.empty()) return;
+// False: the connection was lost meanwhile.
+bool RemoteFolder::TakeTimes(FolderListing& listing) {
+  if (!transport_.TellsUtc() || listing.entries.empty()) return true;
   const std::unordered_map<std::string, FileTime> written = transport_.TimesWritten();
   for (FileData& entry : listing.entries) {
     listing.listed.push_back(entry.DateTime);
@@ -117,6 +121,7 @@ void RemoteFolder::TakeTimes(FolderListing& listing) {
     entry.Flags = (entry.Flags & ~flag::kDateOnly) | flag::kZoneKnown;
     if (time > PackedToFileTime(entry.DateTime)) entry.Flags |= flag::kOddSecond;
   }
+  return transport_.Connected();
 }
 
 std::optional<FileData> RemoteFolder::LookAgain(const std::string& name) {

@@ -99,7 +99,7 @@ class RemoteFolder {
 
  private:
   std::optional<FolderListing> ListWith(Listing (TProtoFtp::*list)());
-  void TakeTimes(FolderListing& listing);
+  bool TakeTimes(FolderListing& listing);
   bool Enter();
   CopyResult Fail() const;
   CopyResult EndOf(TransferResult result) const;

@@ -104,10 +104,10 @@ class FtpTransfer {
       if (file.Read(block_.get(), meter.BlockSize(), count)) return false;
       if (count == 0) break;
       const std::string_view bytes(block_.get(), count);
+      moved_ += count;
       if (!CheckText(bytes) || !SendBlock(converts_ ? lineEnds_.ToWire(bytes) : bytes, meter)) return false;
       if (!meter.Advance(count)) return false;
     }
-    moved_ = meter.Reached() - start;
     Finish(NetWait::kForever);
     return final_.Positive();
   }
@@ -552,6 +552,7 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   if (!begun.Preliminary()) return Failure();
   const std::int64_t since = NowMs();
   if (!transfer.Send(file, *start)) {
+    bytesSent_ = *start + transfer.Moved();
     transfer.Abort();
     if (Cancelled()) ShowFtpError(text::kUploadAborted);
     return Failure();

@@ -8,6 +8,7 @@
 #include "foundation/settings.h"
 #include "foundation/text/path_text.h"
 #include "foundation/text/short_text.h"
+#include "tools/sync/sides.h"
 
 namespace tools {
 
@@ -69,7 +70,9 @@ void ForgetFreshCopies(std::span<const Transfer> transfers, const SyncSide& from
   if (notes.empty()) return;
   std::unordered_set<std::string> others;
   for (const Transfer& each : transfers) {
-    if (!IsFresh(each, compared)) others.insert(KeyOf(from, each.file.name, to, each.target));
+    const bool mayGrow =
+        IsFresh(each, compared) && (!from.IsFolder() || HasChanged(from.PathOf(each.file.name), each.file));
+    if (!mayGrow) others.insert(KeyOf(from, each.file.name, to, each.target));
     others.insert(KeyOf(to, each.target, from, each.file.name));
   }
   if (std::erase_if(notes, [&](const auto& note) { return others.contains(note.first); }) > 0)

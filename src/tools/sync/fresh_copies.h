@@ -27,7 +27,8 @@ class FreshCopies {
 // Before anything is copied: a crash may come.
 void NoteFreshCopies(std::span<const Transfer> transfers, const SyncSide& from, const SyncSide& to,
                      FileTime compared);
-// After all was copied: the notes of earlier copies that these replace, or of which they come.
+// After all was copied: the notes of what has not changed meanwhile, and of earlier copies that these
+// replace.
 void ForgetFreshCopies(std::span<const Transfer> transfers, const SyncSide& from, const SyncSide& to,
                        FileTime compared);
 

@@ -70,7 +70,7 @@ class ServerWork {
     const std::string name(NameOf(file.name));
     const SyncFile now = LookAgain(name).value_or(file);
     // It may have been written since the comparison. A link is taken as it was listed.
-    const SyncFile& taken = now.link ? file : now;
+    const SyncFile& taken = now.link || !HasDate(now.time) ? file : now;
     const FileData entry{.Name = name, .Size = taken.size, .DateTime = taken.time};
     const bool unforeseen = transfer.IsUnforeseenIn(folder) || (transfer.replaces && now.IsLessThan(file));
     const CopyResult end = Transferred(file, unforeseen, [&] { return there.Download(entry, local); });
@@ -277,8 +277,10 @@ class ServerWork {
       return server->ReadPiece(PathToServer(name), from, count);
     };
     // A colleague may have saved his version there at the same time.
-    if (!now || now->link || BeginAlike(now->size, here, there, false) != true) return;
-    const FileTime old = PackedToFileTime(PackDosTime({1980, 1, 2}));
+    if (!now || now->link || now->size > static_cast<std::int64_t>(ftp_.BytesSent()) ||
+        BeginAlike(now->size, here, there, false) != true)
+      return;
+    const FileTime old = PackedToFileTime(PackDosTime({1980, 1, 1}));
     if (KeepsDates(ftp_) ? ftp_.SendCommand(TBrennFtp::SettingDate(name, old)) : SendDate(name, old))
       ForgetUpload(ftp_.Settings(), AddSlash(folder_->Path()) + name);  // from now on the dates tell all
   }

@@ -1147,14 +1147,16 @@ TEST_F(Synchronizing, APartOfAFileThatWasStillBeingWrittenDoesNotReplaceTheWhole
   const auto restore = [&](const char* name, const std::string& old) {
     ASSERT_EQ(SetTime(Make(name, old), kOld * 1'000'000'000), 0);
   };
-  Make("l\\todo", "one, two");
+  Make("l\\todo", "one");
   Compare();
+  Make("l\\todo", "one, two");
   EXPECT_TRUE(Run());
   restore("l\\todo", "one, two, three");
   EXPECT_EQ(Compare(), "todo#") << "its end was deleted, or it has grown";
   ASSERT_TRUE(Shell("rm l/todo r/todo"));
-  Make("l\\a", part);
+  Make("l\\a");
   EXPECT_EQ(Compare(), "a>");
+  Make("l\\a", part);
   EXPECT_TRUE(Run());
   restore("l\\a", "yesterday's");
   EXPECT_EQ(Compare(), "a<");
@@ -1170,11 +1172,12 @@ TEST_F(Synchronizing, APartOfAFileThatWasStillBeingWrittenDoesNotReplaceTheWhole
   remote::FtpStore store;
   store.Write("/pub/there", part);
   ASSERT_TRUE(Shell("rm l/a"));
-  Make("l\\here", part);
+  Make("l\\here");
   const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
   ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
   Between(At("l"), std::to_string(connection->slot) + ":/pub");
   EXPECT_EQ(Compare(), "here> there<");
+  Make("l\\here", part);
   EXPECT_TRUE(Run());
   restore("l\\here", whole);
   store.Write("/pub/there", whole, kOld);
@@ -1182,6 +1185,32 @@ TEST_F(Synchronizing, APartOfAFileThatWasStillBeingWrittenDoesNotReplaceTheWhole
   EXPECT_TRUE(Run());
   EXPECT_EQ(Compare(), "here= there=");
   EXPECT_TRUE(store.Contents("/pub/here") == whole && Contents("l\\there") == whole);
+  remote::FreeSlot(*connection);
+}
+
+TEST_F(Synchronizing, ABreakWhileTheServerTellsItsTimesIsNoMissingDate) {
+  remote::FtpStore store;
+  store.manners.namesMlsd = true;
+  store.Write("/pub/edited", "new", 1'000'000'000);
+  store.Write("/pub/photo", "photo", 900'000'000);
+  std::atomic<int> cuts = 0;
+  store.before = [&](remote::ScriptedFtp::Turn& turn) {
+    const bool cut = turn.Is("MLSD") && cuts > 0 && cuts-- > 0;
+    if (cut) turn.control.Close();
+    return cut;
+  };
+  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+  ASSERT_EQ(remote::ConnectionUse(connection, progress, host)->Connect(), remote::ConnectResult::Connected);
+  ASSERT_EQ(SetTime(Make("l\\edited", "old"), 800'000'000'000'000'000), 0);
+  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  request.rules.asymmetric = false;
+  cuts = 1;
+  EXPECT_EQ(Compare(), "edited< photo<");
+  cuts = 1;
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Compare(), "edited= photo=");
+  EXPECT_TRUE(Shell("test $(stat -c %Y l/photo) = 900000000"));
+  cuts = 0;
   remote::FreeSlot(*connection);
 }
 
