@@ -23,8 +23,8 @@ std::string Describe(const Entry& local) {
   return std::to_string(local.size) + ' ' + std::to_string(local.modified) + ' ';
 }
 
-std::string DescribeNow(const Entry& local) {
-  return Describe(local) + std::to_string(FileTimeNow());
+std::string Describe(const Entry& local, std::uint64_t sent) {
+  return Describe(local) + std::to_string(FileTimeNow()) + ' ' + std::to_string(sent);
 }
 
 std::string KeyOfDownload(TProtoFtp& transport, const std::string& local, const ListEntry& source) {
@@ -56,7 +56,7 @@ UploadNote::UploadNote(TProtoFtp& transport, const std::string& path, const Entr
   if (transport.Cancelled()) return;
   constexpr std::uint64_t kLeavesAtOnce = 64 << 10;  // the system sends that much even after a crash
   if (local.size > kLeavesAtOnce)
-    (void)MainSettings().Set(kSection, KeyOf(transport.Settings(), path), DescribeNow(local));
+    (void)MainSettings().Set(kSection, KeyOf(transport.Settings(), path), Describe(local, local.size));
 }
 
 UploadNote::~UploadNote() {
@@ -68,7 +68,9 @@ UploadNote::~UploadNote() {
   else if (sent == TProtoFtp::Sent::Nothing)  // what lies there is still the earlier one's
     (void)MainSettings().Set(kSection, KeyOf(transport_.Settings(), path_), former_);
   else
-    (void)MainSettings().Set(kSection, KeyOf(transport_.Settings(), path_), DescribeNow(local_));
+    (void)MainSettings().Set(
+        kSection, KeyOf(transport_.Settings(), path_),
+        Describe(local_, sent == TProtoFtp::Sent::Part ? transport_.BytesSent() : local_.size));
 }
 
 DownloadNote::DownloadNote(TProtoFtp& transport, const std::string& local, const ListEntry& source) {
@@ -103,7 +105,7 @@ std::optional<UnfinishedUpload> UploadTo(const ConnectionSettings& account, std:
   std::istringstream note(MainSettings().Get(kSection, KeyOf(account, path)));
   UnfinishedUpload upload;
   if (!(note >> upload.size >> upload.modified)) return std::nullopt;
-  note >> upload.ended;
+  note >> upload.ended >> upload.sent;
   return upload;
 }
 

@@ -47,6 +47,7 @@ bool MayBePart(const ConnectionSettings& account, std::string_view path, std::ui
 struct UnfinishedUpload {
   std::int64_t size = 0;  // this and the date are the local file's
   FileTime modified = 0, ended = 0;
+  std::int64_t sent = 0;  // at most: the server has no more of it
 };
 std::optional<UnfinishedUpload> UploadTo(const ConnectionSettings& account, std::string_view path);
 // Whether it is of that size because this very file, unchanged since, has not arrived whole.

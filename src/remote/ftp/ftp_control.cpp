@@ -159,7 +159,12 @@ bool FtpControl::SendAll(std::string_view line, int replies, int waitMs) {
 
 void FtpControl::SendAhead(std::string_view command, std::string elsewhere) {
   const std::optional<std::string> line = LineOf(command);
-  if (!line || !CatchUp() || !Send(*line, {owner_.Job().progress.StopToken()})) return;
+  if (!line) return;
+  if (!CatchUp() || !Send(*line, {owner_.Job().progress.StopToken()})) {
+    lostAhead_ = std::move(elsewhere);
+    lostSince_ = NowMs();
+    return;
+  }
   due_ = 1;
   ahead_ = *line;
   aheadElsewhere_ = std::move(elsewhere);

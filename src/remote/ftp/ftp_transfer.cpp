@@ -525,6 +525,7 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
                                   bool resume, std::uint64_t remoteSize) {
   File file;
   lastUpload_ = Sent::Nothing;
+  bytesSent_ = 0;
   Entry before;
   if (!ReadyCheck() || file.Open(local, Access::Read) || file.Stat(before)) return Failure();
   mode = TransferTypeFor(mode, remote);
@@ -551,8 +552,9 @@ TransferResult TBrennFtp::PutFile(std::string_view local, std::string_view remot
   if (!begun || begun.Preliminary()) lastUpload_ = Sent::Part;  // without a reply it may have been emptied
   if (!begun.Preliminary()) return Failure();
   const std::int64_t since = NowMs();
-  if (!transfer.Send(file, *start)) {
-    bytesSent_ = *start + transfer.Moved();
+  const bool sent = transfer.Send(file, *start);
+  bytesSent_ = *start + transfer.Moved();
+  if (!sent) {
     transfer.Abort();
     if (Cancelled()) ShowFtpError(text::kUploadAborted);
     return Failure();

@@ -98,7 +98,8 @@ class ServerWork {
     const std::string local = folder + transfer.file.name;
     std::string name(NameOf(target));
     Entry before;
-    const bool unforeseen = transfer.IsUnforeseen(LookAgain(name).value_or(Unknown())) ||
+    const std::optional<SyncFile> former = LookAgain(name);
+    const bool unforeseen = transfer.IsUnforeseen(former.value_or(Unknown())) ||
                             transfer.BringsLessFrom(folder) ||
                             (transfer.replaces && IsLaterThere(name, local));
     const CopyResult end = Transferred(transfer.file, unforeseen, [&] {
@@ -106,7 +107,7 @@ class ServerWork {
       return there.Upload(local, name);
     });
     if (before.IsPlainFile() && ftp_.Cancelled() && ftp_.LastUpload() == TProtoFtp::Sent::Part)
-      MakeLookOld(name, local);
+      MakeLookOld(name, local, former);
     if (end == kDone || (end == kFailed && ftp_.LastUpload() != TProtoFtp::Sent::Nothing))
       NoteSent(run_, base_, AddSlash(there.Path()) + name);
     const bool dated = end == kDone && SendDate(name, before.modified);
@@ -266,18 +267,20 @@ class ServerWork {
   }
 
   // So that nobody takes the part for a new version, neither here nor on another computer.
-  void MakeLookOld(const std::string& name, const std::string& local) {
+  void MakeLookOld(const std::string& name, const std::string& local, const std::optional<SyncFile>& former) {
     const AfterCancel cleaning(ftp_);
     auto* server = dynamic_cast<TBrennFtp*>(&ftp_);
-    if (!server || !ftp_.Connected()) return;
+    if (!server || !ftp_.SendCommand("NOOP")) return;  // on a dead line each further look would take long
     folder_->ForgetLook();
     const std::optional<SyncFile> now = LookAgain(name);
     const auto here = [&](std::int64_t from, std::size_t count) { return PieceOfFile(local, from, count); };
     const auto there = [&](std::int64_t from, std::size_t count) {
       return server->ReadPiece(PathToServer(name), from, count);
     };
-    // A colleague may have saved his version there at the same time.
-    if (!now || now->link || now->size > static_cast<std::int64_t>(ftp_.BytesSent()) ||
+    // Some servers keep the former file until the new one is whole, and a colleague may have saved his
+    // version.
+    if (!now || now->link || (former && now->LooksLike(*former)) ||
+        now->size > static_cast<std::int64_t>(ftp_.BytesSent()) ||
         BeginAlike(now->size, here, there, false) != true)
       return;
     const FileTime old = PackedToFileTime(PackDosTime({1980, 1, 1}));
@@ -331,7 +334,7 @@ class ServerSide : public SyncSide {
     const ConnectionUse ftp(ConnectionOf(base), scan.progress, scan.host);
     const auto upload =
         ftp ? UploadTo(ftp->Settings(), PathBelow(FolderOnServer(base), there.name)) : std::nullopt;
-    if (!upload || there.size > upload->size) return {};
+    if (!upload || there.size > upload->sent) return {};
     constexpr FileTime kClocksDiffer = 600'000'000'000;
     const bool same = local.size == upload->size && local.exactTime == upload->modified,
                late = there.Modified() > upload->ended + kClocksDiffer;

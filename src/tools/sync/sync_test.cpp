@@ -1194,8 +1194,9 @@ TEST_F(Synchronizing, ABreakWhileTheServerTellsItsTimesIsNoMissingDate) {
   store.Write("/pub/edited", "new", 1'000'000'000);
   store.Write("/pub/photo", "photo", 900'000'000);
   std::atomic<int> cuts = 0;
+  std::atomic<const char*> cutAt = "MLSD";
   store.before = [&](remote::ScriptedFtp::Turn& turn) {
-    const bool cut = turn.Is("MLSD") && cuts > 0 && cuts-- > 0;
+    const bool cut = cuts > 0 && turn.Is(cutAt.load()) && cuts-- > 0;
     if (cut) turn.control.Close();
     return cut;
   };
@@ -1210,6 +1211,13 @@ TEST_F(Synchronizing, ABreakWhileTheServerTellsItsTimesIsNoMissingDate) {
   EXPECT_TRUE(Run());
   EXPECT_EQ(Compare(), "edited= photo=");
   EXPECT_TRUE(Shell("test $(stat -c %Y l/photo) = 900000000"));
+
+  ASSERT_EQ(SetTime(Make("l\\film", RandomBytes(100'000)), 700'000'000'000'000'000), 0);
+  Compare();
+  cutAt = "SIZE";
+  cuts = 1;
+  EXPECT_TRUE(Run());
+  EXPECT_EQ(Compare(), "edited= film= photo=") << "the date goes after the file, though not at once";
   cuts = 0;
   remote::FreeSlot(*connection);
 }
