@@ -54,9 +54,9 @@ class TextLabel : public QLabel {
  public:
   using QLabel::QLabel;
   QSize sizeHint() const override {
-    int natural = fontMetrics().size(0, text()).width() + 2 * margin() + 1;
-    int width = std::min(natural, fontMetrics().averageCharWidth() * 80);
-    return {width, heightForWidth(width)};
+    const int natural = fontMetrics().size(0, text()).width() + 2 * margin() + 1;
+    const int letter = fontMetrics().averageCharWidth(), width = std::min(natural, letter * 80);
+    return {width + letter, heightForWidth(width)};  // at a scale of 1.5 a line can get a pixel less
   }
   QSize minimumSizeHint() const override { return sizeHint(); }
 };

@@ -78,6 +78,7 @@ TextView* TZivuri::Text() const {
 bool TZivuri::Enabled(Action action) const {
   if (action == Action::Open) return copies_.Path().empty();
   if (action == Action::SaveAs) return showsFile_;
+  if (action == Action::NextFile || action == Action::PreviousFile) return files_.size() > 1;
   const bool needsText = (action >= Action::Copy && action <= Action::FindNextReversed) || FontOf(action);
   if (needsText) return view_->Can(Action::Find);
   const bool ofView =

@@ -49,19 +49,21 @@ void PictureView::Use(const Look& look) {
   Arrange();
 }
 
-QSize PictureView::ShownSize() const {
-  return fit_ ? picture_.size.scaled(size(), Qt::KeepAspectRatio) : picture_.size;
+// At its own size a pixel of the picture is one of the screen, whatever the desktop's scale.
+QSizeF PictureView::ShownSize() const {
+  return fit_ ? QSizeF(picture_.size.scaled(size(), Qt::KeepAspectRatio))
+              : QSizeF(picture_.size) / devicePixelRatioF();
 }
 
 // Shows the decoded picture at once, scaled where needed, and decodes it anew in the size that is shown.
 void PictureView::Arrange() {
-  const QSize room = viewport()->size(), hidden = fit_ ? QSize(0, 0) : ShownSize() - room;
+  const QSize room = viewport()->size(), hidden = fit_ ? QSize(0, 0) : ShownSize().toSize() - room;
   horizontalScrollBar()->setRange(0, std::max(hidden.width(), 0));
   horizontalScrollBar()->setPageStep(room.width());
   verticalScrollBar()->setRange(0, std::max(hidden.height(), 0));
   verticalScrollBar()->setPageStep(room.height());
   viewport()->update();
-  OnPercent(qRound(100.0 * ShownSize().width() / std::max(picture_.size.width(), 1)));
+  OnPercent(qRound(100.0 * ShownSize().width() * devicePixelRatioF() / std::max(picture_.size.width(), 1)));
   const auto pixels = [this] { return fit_ ? size() * devicePixelRatioF() : QSize(); };
   const QSize asked = pixels();
   if (decoding_.Running() || picture_.image.size() == DecodedSize(picture_.size, picture_.drawn, asked))
@@ -77,11 +79,12 @@ void PictureView::paintEvent(QPaintEvent* event) {
   View::paintEvent(event);
   QPainter painter(viewport());
   painter.setRenderHint(QPainter::SmoothPixmapTransform, fit_);
-  const QSize shown = ShownSize(), beside = (viewport()->size() - shown).expandedTo({0, 0}) / 2;
-  painter.drawImage(QRect(QPoint(beside.width() - horizontalScrollBar()->value(),
-                                 beside.height() - verticalScrollBar()->value()),
-                          shown),
-                    picture_.image);
+  const QSizeF shown = ShownSize(), beside = (QSizeF(viewport()->size()) - shown).expandedTo({0, 0}) / 2;
+  const QPointF corner(beside.width() - horizontalScrollBar()->value(),
+                       beside.height() - verticalScrollBar()->value());
+  const qreal ratio = devicePixelRatioF();
+  const QPointF onPixel = QPointF((corner * ratio).toPoint()) / ratio;
+  painter.drawImage(QRectF(onPixel, shown), picture_.image);
 }
 
 void PictureView::Print(const std::string& path) {

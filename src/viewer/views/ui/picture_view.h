@@ -31,7 +31,7 @@ class PictureView : public View {
   void resizeEvent(QResizeEvent*) override { Arrange(); }
 
  private:
-  QSize ShownSize() const;
+  QSizeF ShownSize() const;
   void Arrange();
 
   const Source source_;
