@@ -64,15 +64,17 @@ void NoteFreshCopies(std::span<const Transfer> transfers, const SyncSide& from, 
   (void)MainSettings().ReplaceSection(kSection, notes);
 }
 
-void ForgetFreshCopies(std::span<const Transfer> transfers, const SyncSide& from, const SyncSide& to,
-                       FileTime compared) {
+void ForgetFreshCopies(std::span<const Transfer> transfers, SyncSide& from, const SyncSide& to,
+                       FileTime compared, SyncRun& run) {
   Pairs notes = MainSettings().Section(kSection);
   if (notes.empty()) return;
+  std::vector<SyncFile> fresh;
+  for (const Transfer& each : transfers)
+    if (IsFresh(each, compared)) fresh.push_back(each.file);
+  const std::unordered_set<std::string> growing = from.ChangedAmong(fresh, run);
   std::unordered_set<std::string> others;
   for (const Transfer& each : transfers) {
-    const bool mayGrow =
-        IsFresh(each, compared) && (!from.IsFolder() || HasChanged(from.PathOf(each.file.name), each.file));
-    if (!mayGrow) others.insert(KeyOf(from, each.file.name, to, each.target));
+    if (!growing.contains(each.file.name)) others.insert(KeyOf(from, each.file.name, to, each.target));
     others.insert(KeyOf(to, each.target, from, each.file.name));
   }
   if (std::erase_if(notes, [&](const auto& note) { return others.contains(note.first); }) > 0)

@@ -29,7 +29,7 @@ void NoteFreshCopies(std::span<const Transfer> transfers, const SyncSide& from, 
                      FileTime compared);
 // After all was copied: the notes of what has not changed meanwhile, and of earlier copies that these
 // replace.
-void ForgetFreshCopies(std::span<const Transfer> transfers, const SyncSide& from, const SyncSide& to,
-                       FileTime compared);
+void ForgetFreshCopies(std::span<const Transfer> transfers, SyncSide& from, const SyncSide& to,
+                       FileTime compared, SyncRun& run);
 
 }  // namespace tools

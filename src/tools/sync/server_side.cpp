@@ -352,6 +352,19 @@ class ServerSide : public SyncSide {
     return server->ReadPiece(PathToServer(PathBelow(FolderOnServer(base), file.name)), from, count);
   }
 
+  std::unordered_set<std::string> ChangedAmong(std::span<const SyncFile> files, SyncRun& run) override {
+    const ConnectionUse ftp(ConnectionOf(base), *run.operation.progress, run.operation.host);
+    std::unordered_set<std::string> names;
+    std::optional<RemoteFolder> folder;
+    for (const SyncFile& file : files) {
+      const std::string path = PathBelow(FolderOnServer(base), FolderOf(file.name));
+      if (ftp && (!folder || folder->Path() != path)) folder.emplace(*ftp, path, Manner{.asksTimes = true});
+      const auto now = ftp ? folder->LookAgain(std::string(NameOf(file.name))) : std::nullopt;
+      if (!now || now->Name.empty() || !FileOf(*now, run.hourOffset).LooksLike(file)) names.insert(file.name);
+    }
+    return names;
+  }
+
   // By the time of a folder that is made there for a moment. "MDTM" would not do: by the same setting some
   // servers tell it in UTC or in their own zone.
   std::optional<double> HourOffset(Operation& operation, double known) override {

@@ -101,7 +101,7 @@ bool Copy(const TreeComparison& comparison, std::span<const int> rows, Side from
   NoteFreshCopies(transfers, source, target, comparison.begun);
   const bool done = source.IsFolder() ? target.Put(transfers, source.base.FullPath(), run)
                                       : source.Fetch(transfers, target.base.FullPath(), run);
-  if (done) ForgetFreshCopies(transfers, source, target, comparison.begun);
+  if (done) ForgetFreshCopies(transfers, source, target, comparison.begun, run);
   return done;
 }
 

@@ -55,6 +55,13 @@ std::string SyncSide::PathOf(std::string_view name) const {
   return base.FullPath().append(name);
 }
 
+std::unordered_set<std::string> SyncSide::ChangedAmong(std::span<const SyncFile> files, SyncRun&) {
+  std::unordered_set<std::string> names;
+  for (const SyncFile& file : files)
+    if (!IsFolder() || HasChanged(PathOf(file.name), file)) names.insert(file.name);
+  return names;
+}
+
 std::string SyncSide::LocalPath() const {
   return IsRemote() ? "" : IsFolder() ? base.path : std::string(base.ArchiveFile());
 }

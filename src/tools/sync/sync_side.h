@@ -110,6 +110,8 @@ class SyncSide {
                                                std::size_t /*count*/, const SyncScan&) {
     return std::nullopt;
   }
+  // The names of those that are not as they were listed any more, as far as that can be told.
+  virtual std::unordered_set<std::string> ChangedAmong(std::span<const SyncFile> files, SyncRun& run);
   virtual bool ComparesContents() const { return false; }
   // After List, if it compares contents. Any number of threads may call.
   virtual bool Read(const SyncFile& /*file*/, archives::Sink& /*sink*/) { return false; }

@@ -1178,6 +1178,7 @@ TEST_F(Synchronizing, APartOfAFileThatWasStillBeingWrittenDoesNotReplaceTheWhole
   Between(At("l"), std::to_string(connection->slot) + ":/pub");
   EXPECT_EQ(Compare(), "here> there<");
   Make("l\\here", part);
+  store.Write("/pub/there", part + '\0');
   EXPECT_TRUE(Run());
   restore("l\\here", whole);
   store.Write("/pub/there", whole, kOld);
