@@ -277,15 +277,18 @@ class ServerWork {
     const auto there = [&](std::int64_t from, std::size_t count) {
       return server->ReadPiece(PathToServer(name), from, count);
     };
+    if (now && now->link) return;
     // Some servers keep the former file until the new one is whole, and a colleague may have saved his
     // version.
-    if (!now || now->link || (former && now->LooksLike(*former)) ||
-        now->size > static_cast<std::int64_t>(ftp_.BytesSent()) ||
-        BeginAlike(now->size, here, there, false) != true)
-      return;
+    const bool foreign = !now || (former && now->LooksLike(*former)) ||
+                         now->size > static_cast<std::int64_t>(ftp_.BytesSent());
+    const auto mine = foreign ? std::optional(false) : BeginAlike(now->size, here, there, false);
     const FileTime old = PackedToFileTime(PackDosTime({1980, 1, 1}));
-    if (KeepsDates(ftp_) ? ftp_.SendCommand(TBrennFtp::SettingDate(name, old)) : SendDate(name, old))
-      ForgetUpload(ftp_.Settings(), AddSlash(folder_->Path()) + name);  // from now on the dates tell all
+    const auto date = [&] {
+      return KeepsDates(ftp_) ? ftp_.SendCommand(TBrennFtp::SettingDate(name, old)) : SendDate(name, old);
+    };
+    if (mine == false || (mine == true && date()))  // from now on the dates tell all
+      ForgetUpload(ftp_.Settings(), AddSlash(folder_->Path()) + name);
   }
 
   bool SendDate(const std::string& name, FileTime time) {
@@ -338,6 +341,7 @@ class ServerSide : public SyncSide {
     constexpr FileTime kClocksDiffer = 600'000'000'000;
     const bool same = local.size == upload->size && local.exactTime == upload->modified,
                late = there.Modified() > upload->ended + kClocksDiffer;
+    if (there.size < upload->size && there.size >= local.size) return {};
     if (there.size < upload->size)
       return {late ? Leftover::Unclear : Leftover::Part, same || late ? Leftover::None : Leftover::Unclear};
     // All has arrived, but not its date. Elsewhere the local file would take the server's.
