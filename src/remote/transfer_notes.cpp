@@ -1,5 +1,6 @@
 #include "remote/transfer_notes.h"
 
+#include <algorithm>
 #include <map>
 #include <mutex>
 #include <sstream>
@@ -25,6 +26,14 @@ std::string Describe(const Entry& local) {
 
 std::string Describe(const Entry& local, std::uint64_t sent) {
   return Describe(local) + std::to_string(FileTimeNow()) + ' ' + std::to_string(sent);
+}
+
+std::optional<UnfinishedUpload> Read(const std::string& note) {
+  std::istringstream in(note);
+  UnfinishedUpload upload;
+  if (!(in >> upload.size >> upload.modified)) return std::nullopt;
+  in >> upload.ended >> upload.sent;
+  return upload;
 }
 
 std::string KeyOfDownload(TProtoFtp& transport, const std::string& local, const ListEntry& source) {
@@ -67,10 +76,15 @@ UploadNote::~UploadNote() {
     ForgetUpload(transport_.Settings(), path_);
   else if (sent == TProtoFtp::Sent::Nothing)  // what lies there is still the earlier one's
     (void)MainSettings().Set(kSection, KeyOf(transport_.Settings(), path_), former_);
-  else
-    (void)MainSettings().Set(
-        kSection, KeyOf(transport_.Settings(), path_),
-        Describe(local_, sent == TProtoFtp::Sent::Part ? transport_.BytesSent() : local_.size));
+  else {
+    // Without a reply to the command the part of an earlier try may still lie there.
+    const std::int64_t earlier =
+        transport_.BytesSent() == 0 ? Read(former_).value_or(UnfinishedUpload()).sent : 0;
+    const std::uint64_t most = sent == TProtoFtp::Sent::Part
+                                   ? std::max<std::uint64_t>(transport_.BytesSent(), earlier)
+                                   : local_.size;
+    (void)MainSettings().Set(kSection, KeyOf(transport_.Settings(), path_), Describe(local_, most));
+  }
 }
 
 DownloadNote::DownloadNote(TProtoFtp& transport, const std::string& local, const ListEntry& source) {
@@ -102,11 +116,7 @@ bool MayBePart(const ConnectionSettings& account, std::string_view path, std::ui
 }
 
 std::optional<UnfinishedUpload> UploadTo(const ConnectionSettings& account, std::string_view path) {
-  std::istringstream note(MainSettings().Get(kSection, KeyOf(account, path)));
-  UnfinishedUpload upload;
-  if (!(note >> upload.size >> upload.modified)) return std::nullopt;
-  note >> upload.ended >> upload.sent;
-  return upload;
+  return Read(MainSettings().Get(kSection, KeyOf(account, path)));
 }
 
 bool IsPartOf(const ConnectionSettings& account, std::string_view path, std::uint64_t size,

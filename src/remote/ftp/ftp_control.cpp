@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/text/dos_time.h"
 #include "foundation/text/short_text.h"
 #include "platform/ascii.h"
 #include "platform/clock.h"
@@ -40,7 +41,6 @@ void FtpControl::Close() {
 
 void FtpControl::GoOffline() {
   lostAhead_ = due_ > 0 && !ahead_.empty() ? aheadElsewhere_ : "";
-  lostSince_ = NowMs();
   Close();
   owner_.ReportStatus("OFFLINE", StatusKind::Offline);
 }
@@ -160,9 +160,9 @@ bool FtpControl::SendAll(std::string_view line, int replies, int waitMs) {
 void FtpControl::SendAhead(std::string_view command, std::string elsewhere) {
   const std::optional<std::string> line = LineOf(command);
   if (!line) return;
+  aheadAt_ = FileTimeNow();
   if (!CatchUp() || !Send(*line, {owner_.Job().progress.StopToken()})) {
     lostAhead_ = std::move(elsewhere);
-    lostSince_ = NowMs();
     return;
   }
   due_ = 1;
@@ -171,9 +171,20 @@ void FtpControl::SendAhead(std::string_view command, std::string elsewhere) {
 }
 
 void FtpControl::RepeatLost() {
-  constexpr int kStillTrueMs = 30'000;
   const std::string line = std::exchange(lostAhead_, {});
-  if (!line.empty() && NowMs() - lostSince_ < kStillTrueMs) SendAhead(line, "");  // only once
+  if (!line.empty() && !WrittenSince(line)) SendAhead(line, "");  // only once
+}
+
+// Whether others may have written to the entry since that command. Its name is behind the first parameter.
+bool FtpControl::WrittenSince(const std::string& line) {
+  constexpr FileTime kStillTrue = 30'000'000'000;
+  if (FileTimeNow() - aheadAt_ < kStillTrue) return false;
+  constexpr std::size_t kCode = 4, kDigits = 14;
+  const Reply reply = Exchange("MDTM " + line.substr(line.find(' ', line.find(' ') + 1) + 1));
+  const auto written = reply.Positive() && reply.line.size() >= kCode + kDigits
+                           ? FileTimeOfDigits(reply.line.substr(kCode, kDigits))
+                           : std::nullopt;
+  return !written || *written > aheadAt_ + kStillTrue;
 }
 
 Reply FtpControl::Exchange(std::string_view command, int waitMs) {

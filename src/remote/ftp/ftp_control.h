@@ -61,8 +61,9 @@ class FtpControl {
   std::string ahead_, aheadElsewhere_;  // of SendAhead
   bool unknownAhead_ = false;
   std::set<std::string> refusedAhead_;
+  bool WrittenSince(const std::string& line);
   std::string lostAhead_;
-  std::int64_t lostSince_ = 0;
+  FileTime aheadAt_ = 0;
   bool logsLines_ = true;
   // Servers answer ABOR with no, one or two replies. That to a NOOP behind it tells that there are no more.
   enum class AfterAbort { Certain, AbortSent, NoopSent } afterAbort_ = AfterAbort::Certain;

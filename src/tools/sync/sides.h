@@ -36,10 +36,11 @@ bool TellChanged(Operation& operation, std::string_view path, Spared spared);
 void NoteSent(SyncRun& run, std::string_view base, std::string_view path);
 using PieceReader = std::function<std::optional<std::string>(std::int64_t from, std::size_t count)>;
 std::optional<std::string> PieceOfFile(std::string_view path, std::int64_t from, std::size_t count);
-// Whether two files have the same first `size` bytes, as far as the last of these tell. `fromStart`: the
-// first ones, too, since a database changes there; to break off a download after them takes some servers
-// long. Nothing: one of the files cannot be read.
-std::optional<bool> BeginAlike(std::int64_t size, const PieceReader& a, const PieceReader& b, bool fromStart);
+// Whether two files have the same first `size` bytes, as far as the `last` ones of these tell. `fromStart`:
+// as many at the beginning, too, since a database changes there; to break off a download after them takes
+// some servers long. Nothing: one of the files cannot be read.
+std::optional<bool> BeginAlike(std::int64_t size, const PieceReader& a, const PieceReader& b, bool fromStart,
+                               std::int64_t last = 256 << 10);
 // Tells why nothing is deleted in that remote folder and below. False: the run ends.
 bool SpareFolder(SyncRun& run, std::string folder, const std::string& why);
 using FirstMissing =

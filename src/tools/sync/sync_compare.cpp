@@ -143,8 +143,11 @@ Leftover LookIntoFiles(const TreeComparison& comparison, const SyncRow& pair, Si
     };
   };
   const std::int64_t size = pair.files[newer].size;
-  const std::optional<bool> alike =
-      BeginAlike(size, pieceOf(kLeft), pieceOf(kRight), !comparison.HasRemoteSide());
+  // The system takes over some megabytes before they are sent, so of a short file it is not known how much
+  // was.
+  constexpr std::int64_t kShort = 8 << 20, kOfLong = 256 << 10;
+  const std::optional<bool> alike = BeginAlike(size, pieceOf(kLeft), pieceOf(kRight),
+                                               !comparison.HasRemoteSide(), size <= kShort ? size : kOfLong);
   if (!alike) return Leftover::Unclear;
   if (copied && *alike && size > 0) {  // a text may as well have lost its last lines
     const std::int64_t count = std::min<std::int64_t>(size, 4096);

@@ -91,10 +91,9 @@ std::optional<std::string> PieceOfFile(std::string_view path, std::int64_t from,
   return read && count == piece.size() ? std::optional(piece) : std::nullopt;
 }
 
-std::optional<bool> BeginAlike(std::int64_t size, const PieceReader& a, const PieceReader& b,
-                               bool fromStart) {
-  constexpr std::int64_t kCompared = 256 << 10;
-  const std::int64_t count = std::min(size, kCompared);
+std::optional<bool> BeginAlike(std::int64_t size, const PieceReader& a, const PieceReader& b, bool fromStart,
+                               std::int64_t last) {
+  const std::int64_t count = std::min(size, last);
   for (const std::int64_t from : {size - count, std::int64_t()}) {
     const auto first = a(from, count), second = first ? b(from, count) : std::nullopt;
     if (!second) return std::nullopt;
