@@ -40,7 +40,7 @@ void FtpControl::Close() {
 }
 
 void FtpControl::GoOffline() {
-  lostAhead_ = due_ > 0 && !ahead_.empty() ? aheadElsewhere_ : "";
+  if (due_ > 0 && !ahead_.empty()) lostAhead_ = aheadElsewhere_;  // it waits until a login succeeds
   Close();
   owner_.ReportStatus("OFFLINE", StatusKind::Offline);
 }

@@ -13,7 +13,7 @@ CompareResult::Outcome WhyUnread(const std::string& path, CompareResult::Outcome
                                  CompareResult::Outcome denied) {
   File file;
   const IoError error = file.Open(path, Access::Read);
-  if (error == io::kNotFound || error == io::kNoPath) return missing;
+  if (path.empty() || error == io::kNotFound || error == io::kNoPath) return missing;
   return error == io::kDenied ? denied : CompareResult::ReadError;
 }
 

@@ -107,7 +107,8 @@ TEST_F(Comparing, AFileThatMayNotBeReadIsNotCalledMissing) {
     request.paths[kRight] = right;
     return CompareFiles(request, {}).outcome;
   };
-  EXPECT_EQ(outcome(file, none), CompareResult::RightMissing);
+  for (const std::string& right : {none, std::string()})
+    EXPECT_EQ(outcome(file, right), CompareResult::RightMissing);
   EXPECT_EQ(outcome(file, pipe), CompareResult::RightDenied);
   EXPECT_EQ(outcome(pipe, file), CompareResult::LeftDenied);
 }
