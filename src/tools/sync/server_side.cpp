@@ -43,7 +43,7 @@ std::string PathBelow(const std::string& base, std::string_view folder) {
   return folder.empty() ? base : AddSlash(base) + ReplaceChar(DelBackslash(folder), '\\', "/");
 }
 
-bool KeepsDates(const TProtoFtp& ftp) {
+bool CanSetDates(const TProtoFtp& ftp) {
   const auto* server = dynamic_cast<const TBrennFtp*>(&ftp);
   return server && server->UploadsKeepDates();
 }
@@ -285,7 +285,7 @@ class ServerWork {
     const auto mine = foreign ? std::optional(false) : BeginAlike(now->size, here, there, false);
     const FileTime old = PackedToFileTime(PackDosTime({1980, 1, 1}));
     const auto date = [&] {
-      return KeepsDates(ftp_) ? ftp_.SendCommand(TBrennFtp::SettingDate(name, old)) : SendDate(name, old);
+      return CanSetDates(ftp_) ? ftp_.SendCommand(TBrennFtp::SettingDate(name, old)) : SendDate(name, old);
     };
     if (mine == false || (mine == true && date()))  // from now on the dates tell all
       ForgetUpload(ftp_.Settings(), AddSlash(folder_->Path()) + name);
@@ -341,11 +341,12 @@ class ServerSide : public SyncSide {
     constexpr FileTime kClocksDiffer = 600'000'000'000;
     const bool same = local.size == upload->size && local.exactTime == upload->modified,
                late = there.Modified() > upload->ended + kClocksDiffer;
-    if (there.size < upload->size && there.size >= local.size) return {};
-    if (there.size < upload->size)
+    const bool part = there.size < upload->size;
+    if (part && there.size >= local.size) return {};
+    if (part)
       return {late ? Leftover::Unclear : Leftover::Part, same || late ? Leftover::None : Leftover::Unclear};
     // All has arrived, but not its date. Elsewhere the local file would take the server's.
-    return {same && !late && KeepsDates(*ftp) ? Leftover::Unclear : Leftover::None};
+    return {same && !late && CanSetDates(*ftp) ? Leftover::Unclear : Leftover::None};
   }
 
   std::optional<std::string> ReadPiece(const SyncFile& file, std::int64_t from, std::size_t count,

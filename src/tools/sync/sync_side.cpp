@@ -98,7 +98,7 @@ std::optional<bool> BeginAlike(std::int64_t size, const PieceReader& a, const Pi
     const auto first = a(from, count), second = first ? b(from, count) : std::nullopt;
     if (!second) return std::nullopt;
     if (first != second) return false;
-    if (!fromStart) break;
+    if (!fromStart || count == size) break;
   }
   return true;
 }

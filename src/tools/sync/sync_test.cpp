@@ -114,6 +114,13 @@ class Synchronizing : public ToolTest {
     request.paths[kLeft] = std::move(left);
     request.paths[kRight] = std::move(right);
   }
+  // The folder "l" on the left, the server's "/pub" on the right.
+  remote::ConnectionPtr BesideServer(remote::FtpStore& store) {
+    remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
+    EXPECT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
+    Between(At("l"), std::to_string(connection->slot) + ":/pub");
+    return connection;
+  }
   std::string Compare() {
     comparison = CompareDirectories(request, progress, host).value();
     CompareContents(comparison, progress);
@@ -569,9 +576,7 @@ TEST_F(Synchronizing, AnArchiveThatBrokeOffMarksNothingForDeletion) {
 TEST_F(Synchronizing, AServerOfAnotherTimeZoneBringsNoOldVersionBack) {
   remote::FtpStore store;
   store.MakeFolder("/pub");
-  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
-  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
-  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  const remote::ConnectionPtr connection = BesideServer(store);
   request.rules.asymmetric = false;
   const std::pair<const char*, double> zones[] = {
       {"EST5", -5}, {"CET-1", 1}, {"IST-5:30", 5.5}, {"NST3:30", -3.5}, {"NPT-5:45", 5.75}};
@@ -719,9 +724,7 @@ TEST_F(Synchronizing, WhatWasWrittenOnAServerInTheSameMinuteIsAskedAbout) {
   const std::time_t minute = std::time(nullptr) / 60 * 60 - 600;
   store.Write("/pub/f", "theirs, later", minute + 45);
   ASSERT_EQ(SetTime(Make("l\\f", "mine"), (minute + 15) * 1'000'000'000), 0);
-  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
-  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
-  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  const remote::ConnectionPtr connection = BesideServer(store);
   EXPECT_EQ(Compare(), "f>");
   constexpr int kSkip = kFirstAnswer + 2;
   host.Answer(kSkip);
@@ -1036,9 +1039,7 @@ TEST_F(Synchronizing, AServersFolderThatIsNotMadeOrHasBecomeALinkHoldsUpOnlyItsO
     store.Write(name, "old", 1'000'000'000);
   for (const char* name : {"docs\\x", "notes\\n", "notes\\sub\\n", "z\\n"})
     Make("l\\" + std::string(name), "new");
-  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
-  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
-  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  const remote::ConnectionPtr connection = BesideServer(store);
   request.rules.asymmetric = false;
   EXPECT_EQ(Compare(), "notes< docs\\x> notes\\n> notes\\sub\\n> z\\n>");
   comparison.rows[0].direction = Direction::None;
@@ -1060,9 +1061,7 @@ TEST_F(Synchronizing, WhatAColleagueWritesDuringALongRunIsNewerAfterIt) {
     return false;
   };
   for (const char* name : {"l\\a", "l\\b"}) Make(name, "mine");
-  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
-  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
-  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  const remote::ConnectionPtr connection = BesideServer(store);
   EXPECT_EQ(Compare(), "a> b>");
   EXPECT_TRUE(Run());
   request.rules.asymmetric = false;
@@ -1074,9 +1073,7 @@ TEST_F(Synchronizing, NorIsOneOfALostConnectionThatAFastClockHasDated) {
   remote::FtpStore store;
   store.MakeFolder("/pub");
   store.manners.namesMlsd = true;
-  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
-  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
-  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  const remote::ConnectionPtr connection = BesideServer(store);
   request.rules.asymmetric = false;
   constexpr FileTime kOld = 1'000'000'000'000'000'000;
   ASSERT_EQ(SetTime(Make("l\\a", RandomBytes(100'000)), kOld), 0);
@@ -1121,9 +1118,7 @@ TEST_F(Synchronizing, NorIsASmallOneThatWasCancelledBeforeTheServerAnswered) {
   remote::FastClock clock;
   remote::FtpStore store;
   store.MakeFolder("/pub");
-  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
-  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
-  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  const remote::ConnectionPtr connection = BesideServer(store);
   request.rules.asymmetric = false;
   ASSERT_EQ(SetTime(Make("l\\a", "photo"), 1'000'000'000'000'000'000), 0);
   Compare();
@@ -1173,9 +1168,7 @@ TEST_F(Synchronizing, APartOfAFileThatWasStillBeingWrittenDoesNotReplaceTheWhole
   store.Write("/pub/there", part);
   ASSERT_TRUE(Shell("rm l/a"));
   Make("l\\here");
-  const remote::ConnectionPtr connection = remote::FillSlot(remote::MakeTransport(store.Login()));
-  ASSERT_TRUE(remote::ConnectionUse(connection, progress, host)->StayConnected());
-  Between(At("l"), std::to_string(connection->slot) + ":/pub");
+  const remote::ConnectionPtr connection = BesideServer(store);
   EXPECT_EQ(Compare(), "here> there<");
   Make("l\\here", part);
   store.Write("/pub/there", part + '\0');
